@@ -3,10 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { measureBankReview } from './bench/bankReview.mjs';
 import { measureLedger } from './bench/ledger.mjs';
+import { isTrial } from './bench/pace.mjs';
 import { measureStartUp } from './bench/startUp.mjs';
 import { build } from './build.mjs';
 import { setUpBrowser, setUpPackages } from './setup/setup.mjs';
 import { openTestDisplays } from './setup/testDisplays.mjs';
+
+const measures = [measureStartUp, measureLedger, measureBankReview];
 
 await setUpPackages();
 setUpBrowser();
@@ -15,9 +18,11 @@ const { names, close } = await openTestDisplays(1);
 process.env.LUMETO_TEST_DISPLAY = names[0] ?? '';
 const folder = mkdtempSync(join(tmpdir(), 'lumeto-bench-'));
 try {
-  await measureStartUp(folder);
-  await measureLedger(folder);
-  await measureBankReview(folder);
+  if (isTrial) {
+    // Nothing is slowed down that matters, and each closes its windows before this process ends.
+    const outcomes = await Promise.allSettled(measures.map((measure) => measure(folder)));
+    for (const { reason } of outcomes) if (reason) throw reason;
+  } else for (const measure of measures) await measure(folder);
 } finally {
   close();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });

@@ -1,10 +1,17 @@
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { linkBank } from '../../test/steps/linkBank.mjs';
+import { printFigures } from './figures.mjs';
+import { isTrial, measureIn, rest, watched } from './pace.mjs';
 import { openLumeto } from './running.mjs';
 
-const WAITING = 5000;
-const HISTORY = 20_000;
+const [WAITING, HISTORY] = isTrial ? [200, 800] : [5000, 20_000];
+const AIMS = {
+  'review opened': '200, of which 180 are the fade',
+  'frame, scrolling': 50,
+  'history opened': 200,
+  'the same, history': 50,
+};
 
 /** As after years with a bank whose payments nobody has looked at. */
 function reportPayments(folder) {
@@ -33,9 +40,7 @@ async function timeOpening(selector) {
   if (control.options) control.dispatchEvent(new CustomEvent('select', { detail: { value: 'bank' }, bubbles: true }));
   else control.click();
   while (!firstShown() || firstShown() === before) await new Promise((resolve) => requestAnimationFrame(resolve));
-  const time = performance.now() - start;
-  await new Promise((resolve) => setTimeout(resolve, 1500));
-  return time;
+  return performance.now() - start;
 }
 
 /** Runs in the page: flies through the list, which is read on the way, and gives the longest frame. */
@@ -74,16 +79,18 @@ export async function measureBankReview(folder) {
     reportPayments(profile);
     await page.reload();
     await isReady();
-    await page.waitForTimeout(3000);
-    const results = [
-      ['review opened', await page.evaluate(timeOpening, '#reconciliationActivitySelect'), 'at most 200, of which 180 are the fade'],
-      ['frame, scrolling', await page.evaluate(scrollOn, 12_000), 'at most 50'],
-      ['history opened', await page.evaluate(timeOpening, '[data-bank_sync_filter=history]'), 'at most 200'],
-      ['the same, history', await page.evaluate(scrollOn, 20_000), 'at most 50'],
-      ['records counted', await page.evaluate(readCounts), ''],
-    ];
-    const lines = results.map(([name, time, aim]) => `  ${name.padEnd(20)}${String(Math.round(time)).padStart(9)}   ${aim}`.trimEnd());
-    console.log(`The bank review with ${WAITING} records and ${HISTORY} in the history, in ms:\n${lines.join('\n')}`);
+    const figures = {};
+    for (const [name, measure, value] of [
+      ['review opened', timeOpening, '#reconciliationActivitySelect'],
+      ['frame, scrolling', scrollOn, watched(12_000)],
+      ['history opened', timeOpening, '[data-bank_sync_filter=history]'],
+      ['the same, history', scrollOn, watched(20_000)],
+      ['records counted', readCounts],
+    ]) {
+      await rest(2000);
+      figures[name] = await measureIn(page, measure, value);
+    }
+    printFigures(`The bank review with ${WAITING} records and ${HISTORY} in the history, in ms`, [figures], AIMS);
   } finally {
     await close();
   }

@@ -1,4 +1,6 @@
 import { askServer } from '../../test/steps/askServer.mjs';
+import { median } from './figures.mjs';
+import { measureIn, rest, rounds } from './pace.mjs';
 
 const COUNT = 40;
 
@@ -18,27 +20,28 @@ async function planBudgets(page, count) {
 
 /** Runs in the page: the time from another month until the first balance of the budgets starts to count. */
 async function timeMonth(month) {
-  const select = document.getElementById('monthSelectSpending');
   const rows = document.getElementById('previewBudgetSelectorRows');
   const start = performance.now();
-  let counted = null;
-  const changes = new MutationObserver((records) => {
-    if (records.some(({ target }) => target.closest?.('.previewRightBalanceValue'))) counted ??= performance.now() - start;
+  const counted = new Promise((resolve) => {
+    const changes = new MutationObserver((records) => {
+      if (!records.some(({ target }) => target.closest?.('.previewRightBalanceValue'))) return;
+      changes.disconnect();
+      resolve(performance.now());
+    });
+    changes.observe(rows, { childList: true, subtree: true });
   });
-  changes.observe(rows, { childList: true, subtree: true });
-  select.setValue([month]);
-  select.dispatchEvent(new Event('change', { bubbles: true }));
-  await new Promise((resolve) => setTimeout(resolve, 2500));
-  changes.disconnect();
-  return counted;
+  window.choose('monthSelectSpending', month);
+  return (await counted) - start;
 }
 
 /** How long the figures of forty budgets take for each of some months. */
 export async function measureBudgets(page) {
   if (!(await planBudgets(page, COUNT))) throw new Error('The budgets were refused');
   await page.waitForFunction((count) => document.querySelectorAll('.previewBudget').length > count, COUNT - 1);
-  await page.waitForTimeout(2500);
   const times = [];
-  for (const month of ['4', '3', '2', '1', '12']) times.push(await page.evaluate(timeMonth, month));
-  return times;
+  for (const month of rounds(['4', '3', '2', '1', '12'])) {
+    await rest(2500);
+    times.push(await measureIn(page, timeMonth, month));
+  }
+  return median(times);
 }

@@ -1,10 +1,13 @@
 import { askServer } from '../../test/steps/askServer.mjs';
+import { lastYear, rest, watched } from './pace.mjs';
 
 const ROWS = 20_000;
 
+/** Newest first, and none after the year that the list shows. */
 export async function findPayments(page) {
   const { transaction } = await askServer(page, 'GET /api/transactions/bootstrap');
-  return transaction.filter(({ ledger, dpa }) => ledger === 'Spending' && !dpa).map(({ id }) => id);
+  const isWanted = ({ ledger, dpa, date }) => ledger === 'Spending' && !dpa && Number(date.slice(-4)) <= lastYear;
+  return transaction.filter(isWanted).map(({ id }) => id);
 }
 
 /** Gives payments another region, as another device would. */
@@ -17,27 +20,29 @@ export async function movePayments(page, ids, region) {
   if (!reply.success) throw new Error(reply.message);
 }
 
-/** Runs in the page: chooses the gathered payments, and what they are to become. */
-async function choosePayments(region) {
-  const pause = (time) => new Promise((resolve) => setTimeout(resolve, time));
+/** Runs in the page: opens the dialog, and tells whether it knows the region: it may have to be opened again. */
+async function offersRegion(region) {
   const byId = (id) => document.getElementById(id);
-  const isKnown = () => byId('bulkEditCurrentRegion').options.some(({ value }) => value === region);
-  // The page may not have heard of the region yet.
-  for (let tries = 0; tries === 0 || (tries < 20 && !isKnown()); tries += 1) {
-    byId('cancelBulkEdit').click();
-    await pause(500);
-    byId('selectLedger').selectValue('bulkEdit');
-    await pause(500);
-  }
+  const becomes = async (isOpen) => {
+    while (byId('bulkEditModal').checkVisibility() !== isOpen) await new Promise((resolve) => requestAnimationFrame(resolve));
+  };
+  byId('cancelBulkEdit').click();
+  await becomes(false);
+  byId('selectLedger').selectValue('bulkEdit');
+  await becomes(true);
+  return byId('bulkEditCurrentRegion').options.some(({ value }) => value === region);
+}
+
+/** Runs in the page: chooses the gathered payments, and what they are to become. */
+function choosePayments(region) {
+  const byId = (id) => document.getElementById(id);
   byId('bulkEditCurrentRegion').selectValue(region);
   // The last one holds subscriptions, and would make one of every payment.
   byId('bulkEditNewCategory').selectValue(byId('bulkEditNewCategory').options.at(-2).value);
-  await pause(2000);
-  return Number(byId('bulkEditPreviewCount').textContent.replace(/\D/g, ''));
 }
 
 /** Runs in the page: files the chosen payments anew, and gives the time until the ledger shows it and until the server has it. */
-async function refile() {
+async function refile(aftermath) {
   const category = document.getElementById('bulkEditNewCategory').value;
   const countShown = () => document.getElementById('transactionContent').textContent.split(category).length;
   const before = countShown();
@@ -54,7 +59,7 @@ async function refile() {
     // A frame shows what stood in the page when it began.
     if (isDrawn) result.drawn ??= now - start;
     isDrawn ||= countShown() > before;
-    if (!result.saved && isSaved()) [result.saved, end] = [now - start, now + 2500];
+    if (!result.saved && isSaved()) [result.saved, end] = [now - start, now + aftermath];
   }
   document.getElementById('cancelBulkEdit').click();
   return result;
@@ -63,7 +68,14 @@ async function refile() {
 export async function measureBulk(page) {
   // One of their own, so that the dialog finds exactly these.
   const region = 'Iceland';
-  await movePayments(page, (await findPayments(page)).slice(0, ROWS), region);
-  const count = await page.evaluate(choosePayments, region);
-  return { count, ...(await page.evaluate(refile)) };
+  const payments = (await findPayments(page)).slice(0, ROWS);
+  await movePayments(page, payments, region);
+  await page.waitForFunction(offersRegion, region, { polling: 500 });
+  await page.evaluate(choosePayments, region);
+  await page.waitForFunction(
+    (count) => document.getElementById('bulkEditPreviewCount').textContent.replace(/\D/g, '') === String(count),
+    payments.length,
+  );
+  await rest(2000);
+  return { count: payments.length, ...(await page.evaluate(refile, watched(2500))) };
 }

@@ -1,4 +1,5 @@
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+import { median } from './figures.mjs';
+import { lastYear, rest, rounds } from './pace.mjs';
 
 /** Runs in the page: notes when Enter is pressed, and when the screen shows another row of the merchant after it. */
 function watchForRow(merchant) {
@@ -30,28 +31,33 @@ function watchFrames() {
   };
 }
 
+/** Runs in the page: what every payment of the bench has in common. The form begins with today, which the list may not show. */
+function fillIn(date) {
+  document.getElementById('spentDateInput').value = date;
+  for (const id of ['category', 'cardType']) {
+    const select = document.getElementById(id);
+    select.selectValue([...select.options].find((option) => option.value).value);
+  }
+}
+
 /** Enters payments as a person does, by keys. */
 export async function measureEntry(page) {
   await page.evaluate(() => document.getElementById('selectLedger').selectValue('spending'));
-  await page.waitForTimeout(500);
+  await page.waitForFunction(() => document.activeElement?.id === 'merchantInput');
+  await rest(500);
   await page.evaluate(watchFrames);
   await page.keyboard.type('Tesco Metro', { delay: 120 });
-  await page.waitForTimeout(500);
+  await rest(500);
   const letter = await page.evaluate(() => window.stopWatching());
   await page.keyboard.press('Tab');
-  await page.evaluate(() => {
-    for (const id of ['category', 'cardType']) {
-      const select = document.getElementById(id);
-      select.selectValue([...select.options].find((option) => option.value).value);
-    }
-  });
   const rows = [];
-  for (const amount of ['1', '2', '3', '4', '5']) {
+  for (const amount of rounds(['1', '2', '3', '4', '5'])) {
+    await page.evaluate(fillIn, `31/12/${lastYear}`);
     // Rows of one day and merchant would be drawn as one.
     const merchant = `Corner Shop ${amount}`;
     await page.fill('#merchantInput', merchant);
     await page.fill('#inputAmount', amount);
-    await page.waitForTimeout(1500);
+    await rest(1500);
     await page.evaluate(watchForRow, merchant);
     await page.keyboard.press('Enter');
     await page.waitForFunction(() => window.entry.end, null, { timeout: 20_000 });

@@ -3,18 +3,22 @@ import { join } from 'node:path';
 import { measureEntry } from './entry.mjs';
 import { measureBudgets } from './budgets.mjs';
 import { measureBulk } from './bulk.mjs';
+import { median, printFigures } from './figures.mjs';
+import { isTrial, lastYear, measureIn, rest, rounds, watched } from './pace.mjs';
 import { measureReading } from './reading.mjs';
 import { openLumeto } from './running.mjs';
+import { measureSearch } from './search.mjs';
 
 /** Others can be asked for: npm run bench -- 200000 */
-const asked = process.argv.slice(2).map(Number);
-const SIZES = asked.length > 0 ? asked : [1000, 10_000, 50_000];
+const asked = process.argv.slice(2).map(Number).filter(Boolean);
+const SIZES = asked.length > 0 ? asked : isTrial ? [1000] : [1000, 10_000, 50_000];
 /** In ms with 50,000 payments. */
 const AIMS = {
   'change of month': 200,
   'month of 40 budgets': 200,
   'all years': 200,
   'letter of a search': 16,
+  'the same, own work': 4,
   'ledger read anew': 16,
   'payment entered': 100,
   'the same, saved': 2000,
@@ -23,7 +27,6 @@ const AIMS = {
   'longest frame': 50,
   'the same, graphs': 50,
 };
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 
 /** Runs in the page from its first moment: when somebody was signed in, and when the ledger could be read. */
 function watchSignIn() {
@@ -37,45 +40,31 @@ function watchSignIn() {
   look();
 }
 
-/** Runs in the page: writes into a control of the tool bar and gives the time until the list has changed, or null if it doesn't. */
-async function timeChange([id, value, type]) {
-  const control = document.getElementById(id);
-  let drawn = null;
-  const list = new MutationObserver(() => (drawn ??= performance.now()));
-  list.observe(document.getElementById('transactionContent'), { childList: true });
-  const start = performance.now();
-  if (control.setValue) control.setValue([value]);
-  else control.value = value;
-  control.dispatchEvent(new Event(type, { bubbles: true }));
-  // The next change finds the page at rest.
-  await new Promise((resolve) => setTimeout(resolve, 2500));
-  list.disconnect();
-  return drawn && drawn - start;
+/** Runs in the page from its first moment: chooses in the tool bar. */
+function offerChoice() {
+  window.choose = (id, value) => {
+    const select = document.getElementById(id);
+    select.setValue([value]);
+    select.dispatchEvent(new Event('change', { bubbles: true }));
+  };
 }
 
-/** Runs in the page: types a search, and gives the time that the frame takes in which its rows appear. */
-async function timeLetter(text) {
-  const field = document.getElementById('searchSpending');
-  let drawn = null;
-  const list = new MutationObserver(() => (drawn ??= performance.now()));
-  list.observe(document.getElementById('transactionContent'), { childList: true });
-  await new Promise((resolve) => requestAnimationFrame(resolve));
-  const start = performance.now();
-  field.value = text;
-  field.dispatchEvent(new Event('input', { bubbles: true }));
-  // Comes when the frame is done.
-  const { port1, port2 } = new MessageChannel();
-  const end = await new Promise((resolve) => {
-    port1.onmessage = () => resolve(performance.now());
-    port2.postMessage(null);
+/** Runs in the page: chooses in the tool bar, and gives the time until the list has changed. */
+async function timeChoice([id, value]) {
+  const drawn = new Promise((resolve) => {
+    const list = new MutationObserver(() => {
+      list.disconnect();
+      resolve(performance.now());
+    });
+    list.observe(document.getElementById('transactionContent'), { childList: true });
   });
-  await new Promise((resolve) => setTimeout(resolve, 1500));
-  list.disconnect();
-  return Math.max(end, drawn ?? 0) - start;
+  const start = performance.now();
+  window.choose(id, value);
+  return (await drawn) - start;
 }
 
 /** Runs in the page: flies through the whole list and gives the length of every frame. */
-async function scrollThrough() {
+async function scrollThrough(duration) {
   const list = document.getElementById('transactionListScroll');
   const frames = [];
   const start = performance.now();
@@ -83,20 +72,19 @@ async function scrollThrough() {
     const now = await new Promise((resolve) => requestAnimationFrame(resolve));
     frames.push(now - last);
     last = now;
-    progress = Math.min(1, (now - start) / 6000);
+    progress = Math.min(1, (now - start) / duration);
     list.scrollTop = progress * (list.scrollHeight - list.clientHeight);
   }
   return frames.slice(1);
 }
 
 /** Runs in the page: opens every graph, shows it for one year and for all again, and gives the longest frame meanwhile. */
-async function redrawGraphs() {
-  const years = document.getElementById('selectYear');
+async function redrawGraphs([year, duration]) {
   let longest = 0;
   const watch = async (change) => {
     let last = performance.now();
     // A graph stands by then. Seconds later the browser tidies its memory, when it sees that nobody does anything.
-    const end = last + 1200;
+    const end = last + duration;
     // The frame that the change itself is in counts as well.
     change();
     while (last < end) {
@@ -105,16 +93,11 @@ async function redrawGraphs() {
       longest = Math.max(longest, now - last);
       last = now;
     }
-    await new Promise((resolve) => setTimeout(resolve, 1300));
+    await new Promise((resolve) => setTimeout(resolve, duration));
   };
   for (const tab of document.querySelectorAll('.graphButtons')) {
     await watch(() => tab.click());
-    for (const year of [String(new Date().getFullYear()), '1']) {
-      await watch(() => {
-        years.setValue([year]);
-        years.dispatchEvent(new Event('change', { bubbles: true }));
-      });
-    }
+    for (const shown of [year, '1']) await watch(() => window.choose('selectYear', shown));
   }
   return longest;
 }
@@ -136,28 +119,35 @@ async function measure(folder, size) {
     const { page, pid } = window;
     const isReady = () => page.waitForFunction(() => window.signIn?.end, null, { timeout: 120_000 });
     await page.addInitScript(watchSignIn);
+    await page.addInitScript(offerChoice);
     // As on a computer that has never seen the user's data.
     await page.waitForSelector('#transactionContent > .rowContainer', { timeout: 120_000 });
     await page.evaluate(() => localStorage.clear());
     await page.reload();
     await isReady();
     const signIn = await page.evaluate(() => window.signIn.end - window.signIn.start);
-    await page.waitForTimeout(5000);
+    await rest(5000);
+    await page.evaluate((year) => {
+      window.choose('selectYear', year);
+      window.choose('monthSelectSpending', '0');
+    }, String(lastYear));
+    await rest(2500);
 
     const entry = await measureEntry(page);
-    const change = (...values) => page.evaluate(timeChange, values);
+    const choose = async (...choice) => {
+      await rest(2500);
+      return measureIn(page, timeChoice, choice);
+    };
     const months = [];
-    for (const month of ['9', '8', '7', '6', '5']) months.push(await change('monthSelectSpending', month, 'change'));
-    await change('monthSelectSpending', '0', 'change');
-    const everything = await change('selectYear', '1', 'change');
-    const letters = [];
-    await page.click('#toolbarSearchToggle');
-    await page.waitForTimeout(1000);
-    for (const text of ['t', 'te', 'tes', 'tesc', 'tesco', '']) letters.push(await page.evaluate(timeLetter, text));
-    await page.keyboard.press('Escape');
-    const frames = await page.evaluate(scrollThrough);
-    const graphs = await page.evaluate(redrawGraphs);
-    await change('selectYear', String(new Date().getFullYear()), 'change');
+    for (const month of rounds(['9', '8', '7', '6', '5'])) months.push(await choose('monthSelectSpending', month));
+    await choose('monthSelectSpending', '0');
+    const everything = await choose('selectYear', '1');
+    await rest(2500);
+    const letter = await measureSearch(page);
+    await rest(2500);
+    const frames = await page.evaluate(scrollThrough, watched(6000));
+    const graphs = await page.evaluate(redrawGraphs, [String(lastYear), watched(1200)]);
+    await choose('selectYear', String(lastYear));
     const reading = await measureReading(page);
     const budgets = await measureBudgets(page);
     const bulk = await measureBulk(page);
@@ -168,9 +158,10 @@ async function measure(folder, size) {
       'whole ledger sent': reading.time,
       'ledger read anew': reading.stand,
       'change of month': median(months),
-      'month of 40 budgets': median(budgets),
+      'month of 40 budgets': budgets,
       'all years': everything,
-      'letter of a search': Math.max(...letters),
+      'letter of a search': letter.frame,
+      'the same, own work': letter.own,
       'payment entered': entry.row,
       'payments refiled': bulk.count,
       'the same, drawn': bulk.drawn,
@@ -179,7 +170,7 @@ async function measure(folder, size) {
       'frame while typing': entry.letter,
       'longest frame': Math.max(...frames),
       'the same, graphs': graphs,
-      'frames over 16 ms': `${Math.round((100 * frames.filter((frame) => frame > 17.5).length) / frames.length)} %`,
+      'frames over 16 ms, %': (100 * frames.filter((frame) => frame > 17.5).length) / frames.length,
       'page MB': memory,
       'host and server MB': hostMemory(pid),
     };
@@ -191,10 +182,5 @@ async function measure(folder, size) {
 export async function measureLedger(folder) {
   const results = [];
   for (const size of SIZES) results.push(await measure(folder, size));
-  const write = (value) => String(typeof value === 'number' ? Math.round(value) : value).padStart(9);
-  const lines = Object.keys(results[0]).map((name) => {
-    const aim = AIMS[name] ? `   at most ${AIMS[name]}` : '';
-    return `  ${name.padEnd(20)}${results.map((result) => write(result[name])).join('')}${aim}`;
-  });
-  console.log(`The ledger, in ms where nothing else is said, and the aims with 50,000 payments:\n${lines.join('\n')}`);
+  printFigures('The ledger, in ms where nothing else is said, and the aims with 50,000 payments', results, AIMS);
 }

@@ -1,4 +1,6 @@
 import { findPayments, movePayments } from './bulk.mjs';
+import { median } from './figures.mjs';
+import { rest, rounds } from './pace.mjs';
 
 /** Runs in the page: the longest time for which it answered nobody, until `window.stopPinging` is called. */
 function ping() {
@@ -28,15 +30,16 @@ async function readWholeLedger() {
 async function timeStand(page, id, region) {
   await page.evaluate(ping);
   await movePayments(page, [id], region);
-  await page.waitForTimeout(4000);
+  await page.waitForSelector(`#transactionContent [data-region=row_${region}]`, { state: 'attached' });
+  await rest(3000);
   return page.evaluate(() => window.stopPinging());
 }
 
 export async function measureReading(page) {
   const { time, rows } = await page.evaluate(readWholeLedger);
   const [id] = await findPayments(page);
-  await page.waitForTimeout(2000);
+  await rest(2000);
   const stands = [];
-  for (const region of ['Norway', 'Sweden', 'Norway', 'Sweden', 'Norway']) stands.push(await timeStand(page, id, region));
-  return { time, rows, stand: stands.toSorted((first, second) => first - second)[2] };
+  for (const region of rounds(['Norway', 'Sweden', 'Norway', 'Sweden', 'Norway'])) stands.push(await timeStand(page, id, region));
+  return { time, rows, stand: median(stands) };
 }

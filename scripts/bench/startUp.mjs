@@ -1,12 +1,12 @@
 import { join } from 'node:path';
+import { median } from './figures.mjs';
+import { isTrial } from './pace.mjs';
 import { openBareWindow, openLumeto } from './running.mjs';
 import { waitForSight } from './sight.mjs';
 
-const ROUNDS = 7;
+const ROUNDS = isTrial ? 1 : 7;
 /** Both windows open in the middle of the screen; this lies well inside. */
 const INSIDE = { x: 640, y: 300, width: 320, height: 400 };
-
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 
 async function timeToSight(open) {
   const started = Date.now();
