@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { FinancialSummary } from '#domain/summary';
 import { Application } from './application.ts';
 import { askServer } from './steps/askServer.mjs';
@@ -11,6 +11,7 @@ beforeAll(async () => {
   application = await Application.start({ demo: true, values: ['--size', '1440x900'] });
   await application.page.emulateMedia({ colorScheme: null, reducedMotion: 'reduce' });
   await workspaceShows(application.page);
+  await unlinkBrokerages();
   await showAllYears(application.page);
 });
 afterAll(() => application?.stop());
@@ -47,6 +48,15 @@ const fromServer = async () => {
   };
   return Object.fromEntries(Object.entries(figures).map(([name, amount]) => [name, Math.round(Number(amount) * 100)])) as Figures;
 };
+
+/** The prices of shares move at every half hour, and the figures with them. */
+async function unlinkBrokerages(): Promise<void> {
+  const agree = () => vi.waitFor(async () => expect(await shown()).toEqual(await fromServer()));
+  await agree();
+  const { connections } = await askServer(application.page, 'GET /api/snaptrade/connections');
+  for (const { id } of connections) await askServer(application.page, `DELETE /api/snaptrade/connections/${id}`);
+  await agree();
+}
 
 /** Scrolls to the first row of a kind and presses its Delete; gives the amount, of a spread purchase the whole. */
 const deleteRow = (kind: Record<string, string>) =>
