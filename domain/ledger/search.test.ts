@@ -10,9 +10,12 @@ test.each([
   expect(entries.filter(searchMatcher(text)).map(({ amount }) => amount)).toEqual([1234.5]);
 });
 
-test.each(['04/06/2026', '4.6.2026', '04-06-2026', '2026-06-04', '2026/6/4', '4.6.'])('“%s” finds that day, and no other', (text) => {
-  const entries = ['04/06/2026', '06/04/2026', '14/06/2026'].map(
-    (date) => ({ name: 'Lidl', date, ledger: 'Spending', amount: 5 }) as LedgerEntry,
-  );
-  expect(entries.filter(searchMatcher(text)).map(({ date }) => date)).toEqual(['04/06/2026']);
-});
+test.each(['04/06/2026', '4.6.2026', '4.6.26', '4.6.2', '4.6.20', '04-06-2026', '2026-06-04', '2026/6/4', '4.6.'])(
+  '“%s” finds that day, and no other',
+  (text) => {
+    const entries = ['04/06/2026', '06/04/2026', '14/06/2026'].map(
+      (date) => ({ name: 'Lidl', date, ledger: 'Spending', amount: 5 }) as LedgerEntry,
+    );
+    expect(entries.filter(searchMatcher(text)).map(({ date }) => date)).toEqual(['04/06/2026']);
+  },
+);

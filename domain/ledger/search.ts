@@ -26,8 +26,9 @@ function readAmount(text: string): string | undefined {
 
 /** A day as people write it anywhere, in the form that the ledger has: "4.1.2027", "2027-01-04" and "4.1." are "04/01/2027" and "04/01/" there. */
 function readDate(text: string): string | undefined {
-  const [, date, month, year = ''] = /^(\d{1,2})[./-](\d{1,2})[./-](\d{4})?$/.exec(text) ?? [];
-  if (date) return `${date.padStart(2, '0')}/${month.padStart(2, '0')}/${year}`;
+  const [, date, month, year] = /^(\d{1,2})[./-](\d{1,2})[./-](\d{0,4})$/.exec(text) ?? [];
+  // "26" is a year, and "20" the beginning of one that is being typed.
+  if (date) return `${date.padStart(2, '0')}/${month.padStart(2, '0')}/${year.replace(/^(?!19|20)\d\d$/, '20$&')}`;
   return /^\d{4}[./-]\d{1,2}[./-]\d{1,2}$/.test(text) ? readDate(text.split(/\D/).reverse().join('/')) : undefined;
 }
 
