@@ -59,10 +59,11 @@ export class BankImportPresentation {
     // Examples are nothing that the user has seen of their own.
     if (document.hidden || isTourActive() || !viewport?.clientHeight) return;
     const bounds = viewport.getBoundingClientRect();
-    const wasCovered = this.#isCovered;
-    this.#isCovered = isCovered(viewport, bounds);
-    if (this.#isCovered || wasCovered) return this.scheduleVisibilityCheck();
     const rows = Array.from(viewport.querySelectorAll<HTMLElement>('.bankAutoImportUnseen')).filter((row) => isInSight(row, bounds));
+    const wasCovered = this.#isCovered;
+    // Without any there is nothing to wait for.
+    this.#isCovered = rows.length > 0 && isCovered(viewport, bounds);
+    if (this.#isCovered || wasCovered) return this.scheduleVisibilityCheck();
     for (const row of rows) {
       const { bankAutoImportId = '', bankAutoImportIds = bankAutoImportId } = row.dataset;
       for (const id of bankAutoImportIds.split(',').filter((given) => given && !this.#seen.has(given))) {
