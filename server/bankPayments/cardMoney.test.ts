@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest';
 import type { MonthlyReport } from '#domain/monthlyReport';
 import { misfiledRowsMigrations } from '#server/bankReview/misfiledRows';
+import { dropAccounts } from '#server/banks/accounts';
+import type { BankConnection } from '#server/banks/storedConnections';
 import { firstConfig } from '#server/config/config';
 import { writeDocument } from '#server/core/documents';
 import { writeCards } from '#server/ledger/cards';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { writeBudgets } from '#server/planning/budgets';
+import { linkAccount } from '#server/testing/linkedAccount';
 import { details, openHousehold } from './testing/bankHousehold';
 
 /** A thousand in the main account, a current account and a credit card whose banks tell of one payment a day. */
@@ -424,4 +427,31 @@ test('of two cards of one bank, bills of the same sum reach one each', async () 
   const { cardBalances } = await user.get('/api/credit/balances');
   expect(cardBalances.map(({ rawAmount }: { rawAmount: number }) => rawAmount)).toEqual([-500, -500]);
   expect(await read()).toEqual([]);
+});
+
+test('nobody is asked about what a new card’s bank tells of missed days before these are brought in', async () => {
+  const { context, user, says, pay, sync, read, one, decide, rows } = await openHousehold();
+  says.credit = [pay('TESCO', -2000)];
+  await sync();
+  dropAccounts(context.store, { id: 'credit', userId: user.id, institutionId: 'credit' } as BankConnection);
+  context.store.prepare("DELETE FROM bank_connections WHERE id = 'credit'").run();
+  says.current = [pay('NEWDAY', -40_000)];
+  says.second = [pay('PAYMENT RECEIVED', 40_000, { reference: 'THANK YOU' })];
+  await sync();
+  const accountId = linkAccount(context, user.id, { id: 'second', bank: 'Capital One', card: 'Amex' });
+  await sync();
+  // It could only be called another payment, and the bill would count twice.
+  expect((await one()).reconciliation).toBeUndefined();
+  await user.post(`/api/bank-sync/accounts/${accountId}`, { connectionId: 'second', recoveryChoice: 'import' });
+  const asked = (await read()).map(({ lumetoBankTransaction }) => lumetoBankTransaction).find(({ reconciliation }) => reconciliation)!;
+  const { candidates, reviewToken: expectedReviewToken } = asked.reconciliation!;
+  const [{ bankImportId: candidateBankImportId }] = candidates;
+  await decide(asked, 'reconcile', { action: 'settle', candidateBankImportId, expectedReviewToken });
+  expect([await read(), await rows()]).toMatchObject([
+    [],
+    [
+      ['CreditRepay', 'Amex', 400],
+      ['Spending', 'Tesco', 20],
+    ],
+  ]);
 });

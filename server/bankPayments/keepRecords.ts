@@ -24,6 +24,8 @@ export interface Reading {
   /** The bank may leave out what was booked on this day or before. */
   since: Day;
   transactions: readonly BankTransaction[];
+  /** Of the account since it was linked. */
+  isFirst: boolean;
 }
 
 /**

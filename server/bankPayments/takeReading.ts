@@ -12,6 +12,7 @@ import {
 } from './bankRecord';
 import { SETTLES_WITHIN_DAYS } from './compareRecords';
 import { askAboutRow, confirmRow, fateOf, setFate, updateRecord } from './fate';
+import { holdMissed } from './holdMissed';
 import { keepRecords, type Reading } from './keepRecords';
 import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
 import { matchRecords } from './matchRecords';
@@ -34,6 +35,7 @@ export function takeReading(
   raise: Raise,
 ): void {
   const { added, changed } = keepRecords(context.store, userId, account, reading, stateOf);
+  if (reading.isFirst) holdMissed(context.store, userId, account.id, raise);
   const work = startWork(context, userId, raise);
   for (const id of changed) followChange(work, id);
   matchRecords(work, readConcerned(work, [...changed, ...added]));

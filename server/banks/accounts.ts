@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import type { BankAccount } from '#domain/banks';
 import { mentions } from '#domain/ledger/bankPayments';
 import { fromPence, type Pence } from '#domain/money';
+import { holdMissed } from '#server/bankPayments/holdMissed';
 import { Household } from '#server/bankPayments/household';
 import { matchWaiting } from '#server/bankPayments/matchAgain';
 import { readMappings } from '#server/bankReview/mappings';
@@ -12,7 +13,6 @@ import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/ledger/cards';
 import { bankDay, type GrantedAccount } from './aggregator';
-import { holdMissed } from './recovery';
 import type { BankConnection } from './storedConnections';
 import { nextSync } from './sync';
 

@@ -6,7 +6,6 @@ import type { ServerContext } from '#server/core/context';
 import { DAY_MS } from '#server/core/time';
 import { BankReadError, type AccountReading, type BankAggregator, type KnownAccount } from './aggregator';
 import { mailNewPayments } from './paymentMails';
-import { holdMissed } from './recovery';
 
 const HOUR_MS = 3_600_000;
 const SYNC_EVERY_MS = 6 * HOUR_MS;
@@ -58,8 +57,8 @@ function syncAccount(
     )
     .run({ balance, userId, accountId, at, importsFrom: Math.min(account.linkedOn, today), next: nextSync(now()) });
   const stateOf = (transaction: BankTransaction) => firstState(account, transaction, today);
-  takeReading(context, userId, { id: accountId, currency: account.currency }, { at, since, transactions }, stateOf, raise);
-  if (account.lastSuccessAt === null) holdMissed(store, userId, accountId, raise);
+  const reading = { at, since, transactions, isFirst: account.lastSuccessAt === null };
+  takeReading(context, userId, { id: accountId, currency: account.currency }, reading, stateOf, raise);
 }
 
 /** An account that was linked while the clock was ahead would take nothing for new until that day. */
