@@ -34,13 +34,13 @@ const idOf = (told: Told) => ('importId' in told ? told.bankId : told.id) ?? nul
 const payeeOf = ({ amount, counterparty }: Told) => [payeeKey(counterparty), amount > 0];
 
 /**
- * The strongest first. Banks change ids, leave them out and give them to other payments, so that an id alone says little. What
- * was left out says less: its words may be those of a new payment.
+ * The strongest first. Banks change ids, leave them out and give them to other payments, so that an id alone says little. A
+ * record that was set aside says less: its words may be those of a new payment.
  */
 const criteria: Criterion[] = [
   [wordsOf, compareEquals],
   [(told) => [idOf(told)], compareChanged],
-  [wordsOf, compareLeftOut],
+  [wordsOf, compareSetAside],
   [payeeOf, compareBooking],
 ];
 
@@ -88,7 +88,7 @@ function compareChanged(record: BankRecord, { id, amount, valuedOn, counterparty
   return id !== undefined && (record.status === 'pending' || isTheSame) ? 0 : null;
 }
 
-function compareLeftOut(record: BankRecord, shown: BankTransaction): number | null {
+function compareSetAside(record: BankRecord, shown: BankTransaction): number | null {
   return isSetAside(record) && !isOver(record) ? Math.abs(daysBetween(record.bookedOn, shown.bookedOn)) : null;
 }
 
@@ -123,7 +123,7 @@ function isSetAside(record: BankRecord): boolean {
   return isIgnored(record) || ['earlier', 'shownTwice'].includes(fateOf(record));
 }
 
-/** It was left out and withdrawn: an equal one is another. */
+/** It was set aside, and its bank has withdrawn it: an equal one is another. */
 function isOver(record: BankRecord): boolean {
   return record.goneAt !== null && isSetAside(record);
 }

@@ -30,7 +30,7 @@ export interface RowsFromFiles {
 
 /** A payment of the file, as the feed of its account would tell of it. */
 interface FileRecord extends BankRecord {
-  /** In the question. */
+  /** Among the payments that `findInLedger` was given. */
   place: number;
   payment: ReviewedPayment;
 }
@@ -146,7 +146,7 @@ function findRows({ one, around }: Look, { first, last }: Days, { ofThisFile, of
 }
 
 /** Nobody has decided about it yet, and the bank says nothing else of it. */
-const untold = {
+const undecided = {
   ...{ bankId: null, status: 'booked', reference: '', cardScheme: null, pendingAmount: null, pendingOn: null, goneAt: null },
   ...{ state: 'new', entryId: null, role: null, mateId: null, supersededBy: null, question: null, asksUser: 0, agreedAmount: null },
   ...{ confirmedOn: null, decidedWhileGone: null, opening: null, keptApart: [] },
@@ -159,7 +159,7 @@ function readAs(household: Household, payment: ReviewedPayment, place: number): 
   const account = household.accountOf(card);
   const isOut = ledger === 'Spending' || (ledger === 'CreditRepay' && !account.isCredit);
   return {
-    ...untold,
+    ...undecided,
     importId: `${place}`,
     accountId: account.id,
     bookedOn: day,

@@ -5,7 +5,7 @@ import { selectRecords, type BankRecord, type BankTransaction, type StoredImport
 import { compareRecords, LONGEST_PENDING_DAYS } from './compareRecords';
 import { payeeKey } from './payees';
 
-/** What a bank may mean with the payments it shows since a day: a sync takes no longer for an account of many years. */
+/** The kept records that a reading may show again. Older ones aren't read, so that an account of many years is as quick as a new one. */
 function readRecent(store: Store, userId: number, accountId: string, { since, transactions }: Reading): BankRecord[] {
   const from = addDays(since, -LONGEST_PENDING_DAYS);
   const ids = JSON.stringify(transactions.map(({ id }) => id ?? null));

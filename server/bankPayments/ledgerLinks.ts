@@ -146,10 +146,11 @@ function joinMoves(work: Work, out: BankRecord, back: BankRecord): void {
  * A card's bill was on its way when the account that paid it was linked: whether the opening balance is without it is asked
  * once, about either side.
  */
-function askAboutOpening(work: Work, paid: BankRecord, told: BankRecord): void {
-  if (fateOf(paid) !== 'earlier') return setFate(work, told, { is: 'leftOut' });
-  setFate(work, told, { is: 'open' });
-  updateRecord(work, told, { asksUser: 1, opening: 'unsure' });
+function askAboutOpening(work: Work, paid: BankRecord, ofCard: BankRecord): void {
+  // The question stands with the payment itself, or is answered there.
+  if (fateOf(paid) !== 'earlier') return setFate(work, ofCard, { is: 'leftOut' });
+  setFate(work, ofCard, { is: 'open' });
+  updateRecord(work, ofCard, { asksUser: 1, opening: 'unsure' });
 }
 
 /** Both may have a row already: one goes on as what moved the card's debt, or a new one comes. */

@@ -15,7 +15,7 @@ export function reconsider(work: Work, { importId }: BankRecord): void {
   );
 }
 
-/** Of payments whose forms hold something (`inHand`) the user wants something else than what is clear. */
+/** Records for which the user has begun to choose details (`inHand`) aren't added by themselves, however clear they are. */
 function leaveToUser(work: Work, records: readonly BankRecord[], inHand: unknown): void {
   const chosen = records.filter(({ importId }) => isTextList(inHand) && inHand.includes(importId));
   for (const record of chosen) updateRecord(work, record, { asksUser: 1 });

@@ -29,6 +29,7 @@ function applyMatchers(work: Work, records: readonly Pick<BankRecord, 'importId'
   const at = work.context.now().toISOString();
   const known = new Map<BankRecord, Surroundings>();
   const findMatches = (record: BankRecord, { find }: Matcher) => {
+    // It gets no row by itself, and is compared once it is booked.
     if (record.status === 'pending') return [];
     if (!known.has(record)) known.set(record, readSurroundings(work.household, record, at));
     return find(known.get(record)!);
@@ -109,14 +110,14 @@ const aboutItsDay: BankQuestion = { records: [], entries: [], reasons: [] };
 function placeBooked(work: Work, record: BankRecord, suggestion: Suggestion, importsByItself: boolean): void {
   const { rule, isSure, isOwnMove = false } = suggestion;
   const brokerages = findBrokerages(work.household, record, suggestion);
+  const isLeftToBrokerage = brokerages.some(({ accountId }) => accountId === rule?.brokerageAccountId);
   const isClear = isSure && brokerages.length === 0;
   // Money on its way to another account of the user's waits for that account's bank to tell of it.
-  const isDue = isClear && importsByItself && !isOwnMove;
-  const importIt = () => importRecord(work, record, choicesOf(record, suggestion), 'automatic');
-  if (brokerages.some(({ accountId }) => accountId === rule?.brokerageAccountId)) setFate(work, record, { is: 'leftOut' });
-  else if (!isDue || !attempt(work, importIt))
-    return setFate(work, record, { is: 'open', isReady: isOwnMove || (isClear && !importsByItself) });
-  if (rule) noteRuleUsed(work.context.store, rule.id, work.context.now().toISOString());
+  const mayImport = isClear && importsByItself && !isOwnMove;
+  const isImported = mayImport && attempt(work, () => importRecord(work, record, choicesOf(record, suggestion), 'automatic'));
+  if (isLeftToBrokerage) setFate(work, record, { is: 'leftOut' });
+  else if (!isImported) setFate(work, record, { is: 'open', isReady: isOwnMove || (isClear && !importsByItself) });
+  if (rule && (isLeftToBrokerage || isImported)) noteRuleUsed(work.context.store, rule.id, work.context.now().toISOString());
 }
 
 /** The row that the suggestion describes. */

@@ -18,7 +18,7 @@ const TYPED_AFTER_DAYS = 3;
 const HALF_A_MONTH = 15;
 const REFUNDED_WITHIN_DAYS = 180;
 
-/** A ledger row that no bank record belongs to. */
+/** A ledger row that no bank record belongs to: somebody typed it, or a file brought it. */
 export interface TypedRow {
   id: number;
   ledger: LedgerKind;

@@ -106,7 +106,7 @@ export async function syncDueAccounts(
     try {
       if (!aggregator.knows(account.consentId)) throw new BankReadError('unasked', KEYS_GONE);
       const reading = await aggregator.readAccount(account.sourceId, historyStart(context.now()), account);
-      keepReading(context, account, reading);
+      commitReading(context, account, reading);
     } catch (error) {
       if (error instanceof BankReadError && error.reason === 'ended') ended.push(account);
       else noteFailure(context, account, error);
@@ -146,12 +146,12 @@ const DUE_ACCOUNTS = `
   FROM bank_accounts JOIN bank_connections ON bank_connections.id = connection_id
   WHERE bank_connections.state = 'connected'`;
 
-function keepReading(context: ServerContext, account: DueAccount, reading: AccountReading): void {
+function commitReading(context: ServerContext, account: DueAccount, reading: AccountReading): void {
   const { userId, accountId } = account;
   context.changes.commit(userId, (raise) => {
     // The bank took its time: the account may have gone meanwhile, or been read by a newer request.
-    const now = context.store.prepare(`${DUE_ACCOUNTS} AND bank_accounts.user_id = ? AND bank_accounts.id = ?`).get(userId, accountId);
-    if ((now as DueAccount | undefined)?.lastSuccessAt !== account.lastSuccessAt) return;
+    const stored = context.store.prepare(`${DUE_ACCOUNTS} AND bank_accounts.user_id = ? AND bank_accounts.id = ?`).get(userId, accountId);
+    if ((stored as DueAccount | undefined)?.lastSuccessAt !== account.lastSuccessAt) return;
     syncAccount(context, userId, accountId, reading, raise);
     raise('bankSync');
   });

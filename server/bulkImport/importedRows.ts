@@ -21,8 +21,8 @@ interface ReadRow {
   entry: NewEntry;
   /** Names the payment: it comes in once, however many files hold it. */
   key: string;
-  /** The page may not have known yet that it stays out. Whoever adds it all the same numbers it behind its equals. */
-  isDeposit: boolean;
+  /** A linked brokerage counts it, which the page may not have known yet. One that the user adds all the same has a number above 0. */
+  staysOut: boolean;
 }
 
 /** Adds all rows or, if one of them can't be stored, none. */
@@ -33,12 +33,12 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   if (request.comparedTo !== undefined && Number(request.comparedTo) !== context.changes.versions(userId).transactions)
     throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
   const cards = readCards(store, userId);
-  const nameRow = nameRows();
+  const keyOfRow = startKeys();
   const isDeposit = findDeposits(store, userId);
   const rows = sent.map((row, index) => {
     try {
       const payment = { ...row, ...recordOf(row.inFile) };
-      return { entry: readEntry(row, cards), key: nameRow(row), isDeposit: !row.number && isDeposit(payment) };
+      return { entry: readEntry(row, cards), key: keyOfRow(row), staysOut: !row.number && isDeposit(payment) };
     } catch (problem) {
       if (problem instanceof Refusal) throw new Refusal(`Transaction ${Number(row.index) || index + 1}: ${problem.message}`);
       throw problem;
@@ -47,9 +47,7 @@ export function importRows(context: ServerContext, userId: number, request: Requ
 
   const isKnown = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
   const seen = new Set<string>();
-  const fresh = rows.filter(
-    ({ key, isDeposit }) => !isDeposit && !seen.has(key) && seen.add(key) && isKnown.get(userId, key) === undefined,
-  );
+  const fresh = rows.filter(({ key, staysOut }) => !staysOut && !seen.has(key) && seen.add(key) && isKnown.get(userId, key) === undefined);
   const totalAmount = fromPence(fresh.reduce((sum, { entry }) => sum + entry.pence, 0));
   const result = { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount, olderCount: 0 };
   if (!fresh.length) return result;
@@ -74,8 +72,8 @@ function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow
     userId,
     rows.map(({ entry }) => entry),
   );
-  const name = store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?');
-  ids.forEach((id, index) => name.run(rows[index].key, id));
+  const setKey = store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?');
+  ids.forEach((id, index) => setKey.run(rows[index].key, id));
   raise('transactions');
   // What was chosen last holds for the next payment there. Money back says nothing of what is bought from a shop.
   const isTelling = ({ ledger, card }: NewEntry) => ledger === 'Spending' || (ledger === 'Income' && !card);
@@ -99,8 +97,8 @@ function readEntry(row: Request, cards: CardLists): NewEntry {
   return { ledger: 'Spending', ...payment, card: readCard(cards, row.card).card, description: readDescription(row.description) };
 }
 
-/** Several equal payments of a file are told apart by their number. */
-function nameRows(): (row: Request) => string {
+/** Gives each row of an upload its key in turn: several equal payments are told apart by their number. */
+function startKeys(): (row: Request) => string {
   const seen = new Map<string, number>();
   return (row) => {
     const payment = { ...row, ...recordOf(row.inFile) };

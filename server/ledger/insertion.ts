@@ -78,6 +78,7 @@ export const insertSpending = once((context, userId, request, raise, origin) => 
   const sinkingFund = presentFundName(store, userId, readFund(request.sinkingFund, isCredit));
   const description = readDescription(request.description);
   const entry = { ledger: 'Spending', ...readPayment(request, 'merchant'), card, description, sinkingFund } satisfies NewEntry;
+  // In a request `isDpa` is the number of months, and 0 where the cost isn't spread.
   const months = Number(request.isDpa) || 1;
   const problem = months === 1 ? null : spreadProblem(entry.pence, months);
   if (problem) throw new Refusal(problem);
@@ -87,7 +88,7 @@ export const insertSpending = once((context, userId, request, raise, origin) => 
     raise('sinkingFunds');
   }
   if (rememberMerchant(store, userId, entry)) raise('merchantMap');
-  record(context, userId, 'spending', 'spending', entry, origin, [card, sinkingFund ? `Sinking fund: ${sinkingFund}` : '']);
+  noteAdded(context, userId, 'spending', 'spending', entry, origin, [card, sinkingFund ? `Sinking fund: ${sinkingFund}` : '']);
   return months === 1 ? addEntry(store, userId, entry) : addSpreadEntry(store, userId, entry, months);
 });
 
@@ -100,7 +101,7 @@ export const insertIncome = once((context, userId, request, raise, origin) => {
   } satisfies NewEntry;
   // Money back onto a card says nothing of the card that pays there.
   if (rememberMerchant(context.store, userId, payment)) raise('merchantMap');
-  record(context, userId, 'income', 'income', entry, origin, [entry.category]);
+  noteAdded(context, userId, 'income', 'income', entry, origin, [entry.category]);
   return addEntry(context.store, userId, entry);
 });
 
@@ -108,7 +109,7 @@ export const insertCreditMovement = once((context, userId, request, _raise, orig
   const { card } = readCreditCard(readCards(context.store, userId), request.card);
   const action = normaliseCreditAction(request.action);
   const entry = { ledger: 'CreditRepay', ...readMoney(request), name: card, card, action } satisfies NewEntry;
-  record(context, userId, 'credit_repayment', action === 'cash_advance' ? 'cash advance' : 'credit repayment', entry, origin);
+  noteAdded(context, userId, 'credit_repayment', action === 'cash_advance' ? 'cash advance' : 'credit repayment', entry, origin);
   return addEntry(context.store, userId, entry);
 });
 
@@ -121,7 +122,7 @@ export const insertLoanPayment = once((context, userId, request, raise, origin) 
   const { source, paymentRail } = origin;
   const entry = { ledger: 'LoanRepay', ...money, name: loan.name, loanId: loan.id, overpaidPence, source, paymentRail } satisfies NewEntry;
   raise('loans');
-  record(context, userId, 'loan_repayment', 'loan payment', entry, origin);
+  noteAdded(context, userId, 'loan_repayment', 'loan payment', entry, origin);
   return addEntry(context.store, userId, entry);
 });
 
@@ -142,7 +143,7 @@ export const insertReserveMovement: Insertion = (context, userId, request, raise
   const id = addReserveMovement(store, userId, movement);
   store.prepare('UPDATE reserve_movements SET entry_key = ? WHERE id = ?').run(key, id);
   raise('restEasy');
-  record(context, userId, 'rest_easy', 'Rava Devi', { ...movement, name: restEasyMovementLabel(name, movement.pence) }, typed);
+  noteAdded(context, userId, 'rest_easy', 'Rava Devi', { ...movement, name: restEasyMovementLabel(name, movement.pence) }, typed);
   return { rowId: id };
 };
 
@@ -154,7 +155,7 @@ function checkWithdrawal({ store }: ServerContext, userId: number, size: Pence):
   throw new Refusal(`Your emergency fund and its interest hold ${sum}. Take out no more than that.`);
 }
 
-function record(
+function noteAdded(
   context: ServerContext,
   userId: number,
   entityType: string,

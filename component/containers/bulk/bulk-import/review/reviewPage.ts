@@ -28,8 +28,11 @@ const element = (id: string) => document.getElementById(id)!;
 export class ReviewPage implements ImportPage {
   readonly #editor: RowEditor;
   #transactions: ReviewTransaction[] = [];
-  /** With those that were taken out: what the ledger has of them would seem to be the next one that reads alike. */
-  #compared: ReviewTransaction[] = [];
+  /**
+   * All that the server compares with the ledger. Those that were taken out are among them, or the ledger's row of one would
+   * count as the next one that reads alike.
+   */
+  #askedAbout: ReviewTransaction[] = [];
   #fileNotes: readonly string[] = [];
   #known: KnownPayments | null = null;
   /** Those that are counted already, and why: they stay out. */
@@ -117,7 +120,7 @@ export class ReviewPage implements ImportPage {
     const rows = new MappedRows(session);
     const { coming, leftOut } = readReview(session, rows);
     this.#transactions = coming;
-    this.#compared = [...coming, ...leftOut].sort((one, other) => one.rowIndex - other.rowIndex);
+    this.#askedAbout = [...coming, ...leftOut].sort((one, other) => one.rowIndex - other.rowIndex);
     this.#fileNotes = getFileNotes(session, rows);
     // Rows above it may have gone since, or the row itself.
     const edited = draft && this.#find(draft.rowIndex);
@@ -129,7 +132,7 @@ export class ReviewPage implements ImportPage {
   /** What earlier files brought stays out, as soon as the server has said so. */
   async #recognise(session: ImportSession): Promise<void> {
     if (isTourActive() || session.upload !== 'open') return;
-    const hasLearnt = await this.#known?.ask(this.workspace.service, this.#compared);
+    const hasLearnt = await this.#known?.ask(this.workspace.service, this.#askedAbout);
     if (hasLearnt && this.workspace.session === session && session.step === 'review') this.#show(session);
   }
 
@@ -146,7 +149,7 @@ export class ReviewPage implements ImportPage {
     const mayCompare = () => this.workspace.session === session && session.step === 'review' && session.upload === 'open';
     if (isTourActive() || !mayCompare() || this.#ledger === FinancialState.TRANSACTION.LIST) return;
     this.#ledger = FinancialState.TRANSACTION.LIST;
-    await this.#known?.ask(service, this.#compared, true);
+    await this.#known?.ask(service, this.#askedAbout, true);
     if (!mayCompare()) return;
     this.#compare(session);
     // Whoever types in a row goes on; it is drawn once they are done.
