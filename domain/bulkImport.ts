@@ -58,6 +58,19 @@ export interface KnownPayment {
   isPaidIn?: true;
 }
 
+/** Payments that look like some in the ledger. */
+export interface PaymentsInLedger extends Pick<KnownPayment, 'index' | 'numbers'> {
+  /** The row of each, unless a linked bank has told of it. */
+  entries: (number | null)[];
+}
+
+/** A payment that stays out because the ledger has it: from then on its row is known by it, too. */
+export interface RecognisedPayment extends FilePayment {
+  /** Which of its equals it is, from 0. */
+  number: number;
+  entryId: number;
+}
+
 /** What the review says of a payment, where that differs from the file. */
 export interface ReviewedRow extends Partial<Omit<FilePayment, 'originalMerchant'>> {
   /** Which of its equals it is, from 0. */

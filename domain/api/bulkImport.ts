@@ -1,4 +1,14 @@
-import type { AliasResolution, AliasRow, AskedPayment, ImportedRow, ImportResult, KnownPayment, NamedMerchant } from '../bulkImport';
+import type {
+  AliasResolution,
+  AliasRow,
+  AskedPayment,
+  ImportedRow,
+  ImportResult,
+  KnownPayment,
+  NamedMerchant,
+  PaymentsInLedger,
+  RecognisedPayment,
+} from '../bulkImport';
 import type { AccountNames } from '../ledger/cardMovements';
 import type { MappingContent, SavedMapping } from '../savedMapping';
 import { form, type RouteTable } from './route';
@@ -21,14 +31,20 @@ export const bulkImport = {
   'POST /delete/bulk-import/mapping': { body: form<{ id: string }>(), answers: form<{ mappings: SavedMapping[] }>() },
   'POST /api/bulk-import/transactions': {
     /** `comparedTo` is the version of the ledger that the rows were compared with. */
-    body: form<{ csvFileName: string; transactions: ImportedRow[]; merchants?: NamedMerchant[]; comparedTo?: number }>(),
+    body: form<{
+      csvFileName: string;
+      transactions: ImportedRow[];
+      recognised?: RecognisedPayment[];
+      merchants?: NamedMerchant[];
+      comparedTo?: number;
+    }>(),
     answers: form<ImportResult>(),
   },
   /** Which payments of a file are counted already, and which others look like one that the ledger has. */
   'POST /api/bulk-import/known': {
     isQuery: true,
     body: form<{ payments: AskedPayment[] }>(),
-    answers: form<{ known: KnownPayment[]; inLedger: Pick<KnownPayment, 'index' | 'numbers'>[] }>(),
+    answers: form<{ known: KnownPayment[]; inLedger: PaymentsInLedger[] }>(),
   },
   /** Who the merchants of a file are, what the user has called them before, and by what names it may call the user's cards. */
   'POST /api/merchant-icons/resolve-aliases': {

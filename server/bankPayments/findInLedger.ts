@@ -21,7 +21,7 @@ export interface ReviewedPayment extends FilePayment {
   account: string;
 }
 
-/** Rows of the ledger that files have brought. */
+/** Rows of the ledger that files have brought, or told of. */
 export interface RowsFromFiles {
   /** They are payments of this very file, known by their own names. */
   ofThisFile: ReadonlySet<number>;
@@ -43,11 +43,15 @@ interface Candidate extends Pair {
 }
 
 /**
- * Which payments of a file the ledger has already, by their places. A file is one more reading of its account: what the feed
- * has told of is known by its words, and the rest is compared as the feed's payments are, with what was typed or came from
- * other files, and with what other accounts tell.
+ * Which payments of a file the ledger has already, by their places, and the row of each unless a feed tells of it. A file is one
+ * more reading of its account: what the feed has told of is known by its words, and the rest is compared as the feed's payments
+ * are, with what was typed or came from other files, and with what other accounts tell.
  */
-export function findInLedger(household: Household, payments: readonly ReviewedPayment[], fromFiles: RowsFromFiles): ReadonlySet<number> {
+export function findInLedger(
+  household: Household,
+  payments: readonly ReviewedPayment[],
+  fromFiles: RowsFromFiles,
+): ReadonlyMap<number, number | null> {
   const file = new FilePayments(payments.flatMap((payment, place) => readAs(household, payment, place)));
   const dates = file.left.map(({ bookedOn }) => bookedOn).toSorted();
   if (dates.length === 0) return file.found;
@@ -73,8 +77,8 @@ interface Look {
 
 /** The payments of a file, of which the ledger may have some. */
 class FilePayments {
-  /** The places of those that it has. */
-  readonly found = new Set<number>();
+  /** The places of those that it has, and their rows, but for those of the feed. */
+  readonly found = new Map<number, number | null>();
   /** Records and rows that are one of them. */
   private readonly taken = new Set<unknown>();
   private readonly open: Set<FileRecord>;
@@ -94,7 +98,7 @@ class FilePayments {
     for (const { one, other, comesIn } of pairUp(free, staysNearest)) {
       this.taken.add(other);
       if (comesIn) continue;
-      this.found.add(one.place);
+      this.found.set(one.place, typeof other === 'number' ? other : null);
       this.open.delete(one);
     }
   }

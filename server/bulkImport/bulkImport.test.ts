@@ -94,6 +94,22 @@ test('says which payments earlier files brought, and under which number another 
   expect(await ask(3)).toEqual([{ index: 0, numbers: [0, 1, 2], next: 3 }]);
 });
 
+test('a typed payment that a file has told of stands for none of the next file', async () => {
+  const ask = async (date: string) => user.post('/api/bulk-import/known', { payments: [{ ...coffee, date, count: 1 }] });
+  const [typedOn, nextDay] = ['30/09/2026', '02/10/2026'];
+  await user.post('/insert/spending', { ...coffee, name: 'Costa', amount: 3.4, date: typedOn, isDpa: '0', sinkingFund: null });
+  const { inLedger } = await ask(typedOn);
+  const recognised = [{ ...coffee, date: typedOn, number: 0, entryId: inLedger[0].entries[0] }];
+  const september = { transactions: rowsOf({ date: '12/09/2026' }), recognised };
+  const stranger = app.addUser('stranger');
+  writeCards(app.context.store, stranger.id, { CREDIT: [], DEBIT: ['Current'] });
+  await stranger.post('/api/bulk-import/transactions', september);
+  expect((await ask(nextDay)).inLedger).toHaveLength(1);
+  await user.post('/api/bulk-import/transactions', september);
+  expect(await ask(nextDay)).toMatchObject({ known: [], inLedger: [] });
+  expect(await ask(typedOn)).toMatchObject({ known: [{ index: 0, numbers: [0] }], inLedger: [] });
+});
+
 test('what went to a linked brokerage is counted by it, unless the person adds it', async () => {
   addAccount(app.context.store, user.id, { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });
   const deposit = { ...coffee, originalMerchant: 'VANTAGE ISA 4711', count: 1 };

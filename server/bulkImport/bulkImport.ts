@@ -6,6 +6,7 @@ import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { importRows } from './importedRows';
 import { findKnownPayments } from './knownPayments';
+import { recognisedPaymentsMigration } from './recognisedPayments';
 import { findGivenName, merchantNamesMigration } from './merchantNames';
 import { deleteMapping, mappingKeysMigration, mappingsMigration, readMappings, saveMapping } from './savedMappings';
 
@@ -15,7 +16,7 @@ const confidence = { sure: 98, likely: 92 };
 /** Payments from a bank's file. */
 export const bulkImport: Field = {
   name: 'bulkImport',
-  migrations: [mappingsMigration, mappingKeysMigration, merchantNamesMigration],
+  migrations: [mappingsMigration, mappingKeysMigration, merchantNamesMigration, recognisedPaymentsMigration],
   routes(routes, context) {
     const { store, now } = context;
 

@@ -12,8 +12,9 @@ import { addEntries } from '#server/ledger/entries';
 import { readCard, readCreditCard, readDescription, readMoney, readName, readPayment, readReceivingCard } from '#server/ledger/entryRules';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { findDeposits, keyOfPayment } from './knownPayments';
+import { findDeposits, findNamed, keyOfPayment } from './knownPayments';
 import { rememberNames } from './merchantNames';
+import { rememberRecognised } from './recognisedPayments';
 
 type Request = Record<string, unknown>;
 
@@ -45,11 +46,12 @@ export function importRows(context: ServerContext, userId: number, request: Requ
     }
   });
 
-  const isKnown = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
+  const isNamed = findNamed(store, userId);
   const seen = new Set<string>();
-  const fresh = rows.filter(({ key, staysOut }) => !staysOut && !seen.has(key) && seen.add(key) && isKnown.get(userId, key) === undefined);
+  const fresh = rows.filter(({ key, staysOut }) => !staysOut && !seen.has(key) && seen.add(key) && !isNamed(key));
   const totalAmount = fromPence(fresh.reduce((sum, { entry }) => sum + entry.pence, 0));
   const result = { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount, olderCount: 0 };
+  rememberRecognised(store, userId, request.recognised);
   if (!fresh.length) return result;
 
   addAll(context, userId, fresh, raise);

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import type { KnownPayment } from '#domain/bulkImport';
+import type { KnownPayment, PaymentsInLedger } from '#domain/bulkImport';
 import { mentions } from '#domain/ledger/bankPayments';
 import { findInLedger, type ReviewedPayment } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
@@ -19,21 +19,25 @@ export function keyOfPayment({ originalMerchant, date, amount, card, ledger }: R
   return PREFIX + createHash('sha256').update(`${number}${payment}`).digest('hex').slice(0, 40);
 }
 
+/** Whether the ledger has a payment that a file told of, by its name. */
+export function findNamed(store: Store, userId: number): (key: string) => boolean {
+  const named = store.prepare(`SELECT 1 FROM (${FROM_FILES}) WHERE entry_key = @key`).pluck();
+  return (key) => named.get({ userId, key }) !== undefined;
+}
+
 /** What was paid into a linked brokerage has left the main account by the brokerage's own word. */
 export function findDeposits(store: Store, userId: number): (payment: Record<string, unknown>) => boolean {
   const names = new Household(store, userId).brokerages.flatMap(({ label, brokerageName }) => [label, brokerageName]);
   return ({ ledger, originalMerchant }) => ledger === 'Spending' && names.some((name) => mentions(textOf(originalMerchant), name));
 }
 
-type Place = Pick<KnownPayment, 'index' | 'numbers'>;
-
 /** Which payments of a file are counted already, by their own names, and which others look like one that the ledger has. */
-export function findKnownPayments(store: Store, userId: number, sent: unknown): { known: KnownPayment[]; inLedger: Place[] } {
+export function findKnownPayments(store: Store, userId: number, sent: unknown): { known: KnownPayment[]; inLedger: PaymentsInLedger[] } {
   const asked = Array.isArray(sent) ? sent.map(recordOf) : [];
-  const isStored = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
+  const isNamed = findNamed(store, userId);
   const isDeposit = findDeposits(store, userId);
   const known = asked.flatMap((payment, index): KnownPayment[] => {
-    const isKnown = (number: number) => isStored.get(userId, keyOfPayment(payment, number)) !== undefined;
+    const isKnown = (number: number) => isNamed(keyOfPayment(payment, number));
     const all = numbersOf(payment);
     const isPaidIn = isDeposit(payment);
     const numbers = isPaidIn ? all : all.filter(isKnown);
@@ -55,7 +59,7 @@ function compareWithLedger(
   userId: number,
   asked: readonly Record<string, unknown>[],
   known: readonly KnownPayment[],
-): Place[] {
+): PaymentsInLedger[] {
   const numbers = new Map(known.map((each) => [each.index, each.numbers]));
   const left = asked.flatMap((payment, index) =>
     (Array.isArray(payment.rows) ? payment.rows.map(recordOf) : numbersOf(payment).map((number) => ({ number })))
@@ -64,19 +68,26 @@ function compareWithLedger(
   );
   if (!left.length) return [];
   const named = new Set(known.flatMap((each) => each.numbers.map((number) => keyOfPayment(asked[each.index], number))));
-  const brought = store.prepare(FROM_FILES).raw().all(userId) as [id: number, key: string][];
+  const brought = store.prepare(FROM_FILES).raw().all({ userId }) as [id: number, key: string][];
   const idsOf = (rows: typeof brought) => new Set(rows.map(([id]) => id));
   const found = findInLedger(
     new Household(store, userId),
     left.map(({ payment }) => payment),
     { ofThisFile: idsOf(brought.filter(([, key]) => named.has(key))), ofOthers: idsOf(brought.filter(([, key]) => !named.has(key))) },
   );
-  const places = new Map<number, number[]>();
-  for (const place of found) places.set(left[place].index, [...(places.get(left[place].index) ?? []), left[place].number]);
-  return [...places].map(([index, each]) => ({ index, numbers: each }));
+  const places = new Map<number, PaymentsInLedger>();
+  for (const [place, entry] of found) {
+    const { index, number } = left[place];
+    const { numbers: others, entries } = places.get(index) ?? { numbers: [], entries: [] };
+    places.set(index, { index, numbers: [...others, number], entries: [...entries, entry] });
+  }
+  return [...places.values()];
 }
 
-const FROM_FILES = `SELECT id, entry_key FROM ledger_entries WHERE user_id = ? AND entry_key >= '${PREFIX}' AND entry_key < '${PREFIX}g'`;
+/** Rows that a file has brought, and those that were there before it told of their payments. */
+const FROM_FILES = `
+  SELECT id, entry_key FROM ledger_entries WHERE user_id = @userId AND entry_key >= '${PREFIX}' AND entry_key < '${PREFIX}g'
+  UNION ALL SELECT entry_id, payment_key FROM file_payments WHERE user_id = @userId`;
 
 function readReviewed(payment: Record<string, unknown>, row: Record<string, unknown>): ReviewedPayment {
   const { originalMerchant, date, amount, card, ledger, account } = recordOf({ account: payment.card, ...payment, ...row });

@@ -75,4 +75,5 @@ export const stepOrder = [
   'banks-14-days',
   'banks-15-opening',
   'file-merchants-1',
+  'file-payments-1',
 ] as const;

@@ -1,5 +1,5 @@
 import type { LumetoService } from '#core/service/lumetoService';
-import type { AskedPayment, KnownPayment, ReviewedRow } from '#domain/bulkImport';
+import type { AskedPayment, KnownPayment, PaymentsInLedger, RecognisedPayment, ReviewedRow } from '#domain/bulkImport';
 import { fromPence } from '#domain/money';
 import type { ImportSession } from '../session/importSession';
 import { ledgers, type EqualPayments } from './filePayments';
@@ -12,7 +12,7 @@ export type Reason = 'file' | 'ledger' | 'brokerage' | 'otherAccount';
 export class KnownPayments {
   /** By the text of equal payments: those that are counted already, and the numbers of others that look like one in the ledger. */
   #known: ReadonlyMap<string, KnownPayment> = new Map();
-  #inLedger: ReadonlyMap<string, readonly number[]> = new Map();
+  #inLedger: ReadonlyMap<string, PaymentsInLedger> = new Map();
   /** Bills of which another row of the file tells as well. */
   #toldTwice: ReadonlySet<number> = new Set();
   #asked = '';
@@ -38,7 +38,16 @@ export class KnownPayments {
   }
 
   #isInLedger({ inFile: { equals, number } }: ReviewTransaction): boolean {
-    return this.#inLedger.get(equals.text)?.includes(number) === true;
+    return this.#inLedger.get(equals.text)?.numbers.includes(number) === true;
+  }
+
+  /** Those that the ledger has, with the row of each, for the next file that tells of them. */
+  recognise(transactions: readonly ReviewTransaction[]): RecognisedPayment[] {
+    return transactions.flatMap(({ rowIndex, inFile: { equals, number } }) => {
+      const found = this.#inLedger.get(equals.text);
+      const entryId = found?.entries[found.numbers.indexOf(number)];
+      return entryId && !this.session.otherPayments.has(rowIndex) ? [{ ...equals.payment, number, entryId }] : [];
+    });
   }
 
   keepToldTwice(bills: readonly ReviewTransaction[]): void {
@@ -81,7 +90,7 @@ export class KnownPayments {
       return false;
     }
     this.#known = new Map((reply.known ?? []).map((known) => [equals[known.index].text, known]));
-    this.#inLedger = new Map((reply.inLedger ?? []).map(({ index, numbers }) => [equals[index].text, numbers]));
+    this.#inLedger = new Map((reply.inLedger ?? []).map((found) => [equals[found.index].text, found]));
     return true;
   }
 }

@@ -112,6 +112,10 @@ test('the ledger’s one coffee is left out once, and not each of the others aft
   expect(texts('#bulkImportReviewMeta')).toEqual(['3 transactions']);
   await allAnswered();
   expect(one('#bulkImportReviewKnown').hidden).toBe(true);
+  // The next file may have another coffee of these days.
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(server.uploads.flat()).toHaveLength(3));
+  expect(server.recognised).toMatchObject([{ originalMerchant: 'CAFE', date: '01/10/2026', number: 0, entryId: 100 }]);
 });
 
 test('a bill that the ledger has stays out, also right after an edit, and can be added', async () => {

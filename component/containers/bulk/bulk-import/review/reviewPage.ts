@@ -10,6 +10,7 @@ import { rememberFocus } from '../rememberFocus';
 import { MappedRows } from '../rows/mappedRows';
 import type { ImportSession } from '../session/importSession';
 import { deleteItems } from '../values/deletions';
+import type { Upload } from '../upload/upload';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { readReview, type ReviewTransaction } from './reviewRows';
 import { amountWithSign, reviewEditRow, reviewTransactionRow } from './reviewTemplates';
@@ -137,10 +138,11 @@ export class ReviewPage implements ImportPage {
   }
 
   /** Whoever uploads right after an edit gets no bill twice either. */
-  async findNew(transactions: readonly ReviewTransaction[]): Promise<readonly ReviewTransaction[]> {
-    const known = this.#known;
+  async findNew(transactions: readonly ReviewTransaction[]): Promise<Upload> {
+    const [known, askedAbout] = [this.#known, this.#askedAbout];
     await known?.answered();
-    return transactions.filter((transaction) => !known?.findReason(transaction));
+    const coming = transactions.filter((transaction) => !known?.findReason(transaction));
+    return { coming, recognised: known?.recognise(askedAbout.filter((transaction) => !coming.includes(transaction))) ?? [] };
   }
 
   /** A linked bank or another device may have brought some of the payments since the review began. */

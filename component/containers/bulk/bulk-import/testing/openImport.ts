@@ -3,7 +3,7 @@ import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
-import type { AliasRow, AskedPayment, ImportedRow, KnownPayment, NamedMerchant } from '#domain/bulkImport';
+import type { AliasRow, AskedPayment, ImportedRow, KnownPayment, NamedMerchant, RecognisedPayment } from '#domain/bulkImport';
 import type { SavedMapping } from '#domain/savedMapping';
 import { BulkImport } from '../bulk-import';
 import page from '../bulk-import.html?raw';
@@ -18,6 +18,7 @@ export const server = {
   uploads: [] as ImportedRow[][],
   /** As the last upload has named them. */
   merchants: [] as NamedMerchant[],
+  recognised: [] as RecognisedPayment[],
   saved: [] as SavedMapping[],
   saveKeys: [] as (string | undefined)[],
   isDown: false,
@@ -96,6 +97,7 @@ export function openImport(): void {
     Object.assign(server, {
       uploads: [],
       merchants: [],
+      recognised: [],
       saved: [],
       saveKeys: [],
       isDown: false,
@@ -115,7 +117,7 @@ export function openImport(): void {
       }
       if (path.includes('bulk-import/known')) {
         const { payments } = JSON.parse(String((options as { body: string }).body));
-        const inLedger = server.findInLedger(payments).map((index) => ({ index, numbers: [0] }));
+        const inLedger = server.findInLedger(payments).map((index) => ({ index, numbers: [0], entries: [100 + index] }));
         return { body: { success: true, known: server.known, inLedger } };
       }
       if (path.includes('bulk-import/mappings')) {
@@ -126,9 +128,9 @@ export function openImport(): void {
         return { body: { success: true, mappings: server.saved, mapping: server.saved[0] } };
       }
       if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
-      const { transactions, merchants } = JSON.parse(String((options as { body: string }).body));
+      const { transactions, merchants, recognised } = JSON.parse(String((options as { body: string }).body));
       server.uploads.push(transactions);
-      server.merchants = merchants;
+      Object.assign(server, { merchants, recognised });
       await server.isBusy;
       const [insertedCount, knownCount] = server.uploads[0] === transactions ? [transactions.length, 0] : [0, transactions.length];
       return { body: { success: true, insertedCount, knownCount, totalAmount: 1, olderCount: 2 } };

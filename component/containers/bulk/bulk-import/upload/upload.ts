@@ -1,6 +1,6 @@
 import { changeLedger } from '#core/ledger/changeLedger';
 import { getAppliedVersion } from '#core/state/storeVersions';
-import type { ImportedRow, ImportResult, NamedMerchant } from '#domain/bulkImport';
+import type { ImportedRow, ImportResult, NamedMerchant, RecognisedPayment } from '#domain/bulkImport';
 import { fromPence } from '#domain/money';
 import { ledgers } from '../review/filePayments';
 import { findUploadProblem, getOlderNote, type ReviewTransaction } from '../review/reviewRows';
@@ -14,14 +14,20 @@ const noAnswer = 'No answer has come from the server yet. If you upload this fil
 const unanswered = new WeakSet<ImportSession>();
 
 /** What one request may carry, with some room for what goes around it. */
-const maxBytes = 5 * 1024 * 1024 - 4096;
+const maxBytes = 5 * 1024 * 1024 - 64 * 1024;
+
+export interface Upload {
+  coming: readonly ReviewTransaction[];
+  /** Stay out because the ledger has them. */
+  recognised: RecognisedPayment[];
+}
 
 interface Review {
   readonly transactions: readonly ReviewTransaction[];
   readonly knownCount: number;
   show(transaction: ReviewTransaction): void;
-  /** Those that come in, once the server has told what the ledger has of them. */
-  findNew(transactions: readonly ReviewTransaction[]): Promise<readonly ReviewTransaction[]>;
+  /** Once the server has told what the ledger has of them. */
+  findNew(transactions: readonly ReviewTransaction[]): Promise<Upload>;
 }
 
 const allKnown = 'All of these transactions are counted already.';
@@ -36,8 +42,9 @@ export async function uploadReviewTransactions(workspace: ImportWorkspace, revie
   session.upload = 'uploading';
   workspace.refresh();
   workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
-  const coming = await review.findNew(transactions);
-  if (coming.length) return send(workspace, session, coming, knownCount + transactions.length - coming.length);
+  const upload = await review.findNew(transactions);
+  const comingCount = upload.coming.length;
+  if (comingCount) return send(workspace, session, upload, knownCount + transactions.length - comingCount);
   session.upload = 'open';
   workspace.refresh();
   workspace.say(allKnown, true);
@@ -51,18 +58,19 @@ function findProblem(session: ImportSession, { transactions, knownCount, show }:
     show(transaction);
     return `Transaction ${transaction.index}: ${problem}`;
   }
-  const size = new TextEncoder().encode(JSON.stringify(toRequest(session, transactions))).length;
+  const size = new TextEncoder().encode(JSON.stringify(toRequest(session, { coming: transactions, recognised: [] }))).length;
   const most = Math.floor((transactions.length * maxBytes) / size / 100) * 100;
   return size > maxBytes
     ? `One upload holds about ${most} of these ${transactions.length} transactions. Split the file, or leave some out.`
     : '';
 }
 
-function toRequest(session: ImportSession, transactions: readonly ReviewTransaction[]) {
+function toRequest(session: ImportSession, { coming, recognised }: Upload) {
   return {
     csvFileName: session.csvFileName,
-    transactions: transactions.map((transaction) => toImportedRow(session, transaction)),
-    merchants: findNamedMerchants(session, transactions),
+    transactions: coming.map((transaction) => toImportedRow(session, transaction)),
+    recognised,
+    merchants: findNamedMerchants(session, coming),
   };
 }
 
@@ -72,13 +80,9 @@ function findNamedMerchants(session: ImportSession, transactions: readonly Revie
   return [...values].map((value) => ({ text: getMerchantValueOriginalName(value), name: getMerchantValueName(session, value) }));
 }
 
-async function send(
-  workspace: ImportWorkspace,
-  session: ImportSession,
-  transactions: readonly ReviewTransaction[],
-  knownCount: number,
-): Promise<void> {
-  const body = toRequest(session, transactions);
+async function send(workspace: ImportWorkspace, session: ImportSession, upload: Upload, knownCount: number): Promise<void> {
+  const { coming } = upload;
+  const body = toRequest(session, upload);
   let isSentAgain = unanswered.has(session);
   const comparedTo = getAppliedVersion('transactions');
   // Sent again, it may have changed the ledger itself.
@@ -106,8 +110,8 @@ async function send(
     warn: ({ message }) => workspace.say(isAnswered ? message || 'Bulk import upload failed.' : noAnswer, true),
     record: {
       title: 'Bulk imported transactions',
-      amount: fromPence(transactions.reduce((sum, { pence }) => sum + (pence ?? 0), 0)),
-      details: [`${transactions.length} imported`],
+      amount: fromPence(coming.reduce((sum, { pence }) => sum + (pence ?? 0), 0)),
+      details: [`${coming.length} imported`],
     },
   });
   if (reply.success) return finish(reply);
