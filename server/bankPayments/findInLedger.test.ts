@@ -72,12 +72,15 @@ test('a month of equal fares, dated a working day later, is found whole', async 
 });
 
 test('of two equal sums in a week each shop is told by its own', async () => {
-  const { upload, find } = openLedger();
+  const { type, upload, find } = openLedger();
   await upload(['Spending', '02/03', 20, 'Boots'], ['Spending', '05/03', 20, 'Shell']);
   expect(
     await find(['Spending', '04/03', 20, 'Shell'], ['Spending', '04/03', 20, 'Ikea'], ['Spending', '01/03', 9], ['Spending', '09/03', 9]),
   ).toEqual([0, 1]);
   expect(await find(['Spending', '02/03', 20, 'Boots'], ['Spending', '05/03', 20, 'Shell'], ['Spending', '04/03', 20, 'Ikea'])).toEqual([]);
+  // Nobody types a name as banks write it.
+  await type('spending', '12/03', 3.4, { name: 'Pret' });
+  expect(await find(['Spending', '12/03', 3.4, 'COSTA COFFEE 4411'], ['Spending', '13/03', 3.4, 'PRET A MANGER'])).toEqual([1]);
 });
 
 test('a fare that an earlier file brought isn’t taken for that of the next day, unless this file reaches its day', async () => {

@@ -1,5 +1,6 @@
 import type { FilePayment } from '#domain/bulkImport';
 import { addDays, addMonths, daysBetween, parseDay, type Day } from '#domain/dates';
+import { mentions } from '#domain/ledger/bankPayments';
 import { toPence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
 import { statementOf } from '#server/core/database';
@@ -145,7 +146,9 @@ function findRows({ one, around }: Look, { first, last }: Days, { ofThisFile, of
     // A bill only lowers what is owed as a repayment.
     if (paysCard && !(row.ledger === 'CreditRepay' && row.card === card)) return [];
     const isBillInOrder = isBill && (one.amount > 0 ? row.day <= one.bookedOn : row.day >= one.bookedOn);
-    return [{ one, other: row.id, distance, isBill, isBillInOrder, isNamedAlike: paysCard || isNamedAlike(row, around) }];
+    // People write "Pret" for "PRET A MANGER".
+    const isNamed = paysCard || isNamedAlike(row, around) || mentions(one.counterparty, row.name);
+    return [{ one, other: row.id, distance, isBill, isBillInOrder, isNamedAlike: isNamed }];
   });
 }
 
