@@ -1,6 +1,7 @@
 import { findPayments, movePayments } from './bulk.mjs';
 import { median } from './figures.mjs';
 import { rest, rounds } from './pace.mjs';
+import { longestWork, traceWork } from './trace.mjs';
 
 /** Runs in the page: the longest time for which it answered nobody, until `window.stopPinging` is called. */
 function ping() {
@@ -28,18 +29,22 @@ async function readWholeLedger() {
 
 /** Changes a payment as another device would: the page hears of it and reads its ledger anew. */
 async function timeStand(page, id, region) {
-  await page.evaluate(ping);
-  await movePayments(page, [id], region);
-  await page.waitForSelector(`#transactionContent [data-region=row_${region}]`, { state: 'attached' });
-  await rest(3000);
-  return page.evaluate(() => window.stopPinging());
+  let stand;
+  const events = await traceWork(page, async () => {
+    await page.evaluate(ping);
+    await movePayments(page, [id], region);
+    await page.waitForSelector(`#transactionContent [data-region=row_${region}]`, { state: 'attached' });
+    await rest(3000);
+    stand = await page.evaluate(() => window.stopPinging());
+  });
+  return { stand, own: longestWork(events) };
 }
 
 export async function measureReading(page) {
   const { time, rows } = await page.evaluate(readWholeLedger);
   const [id] = await findPayments(page);
   await rest(2000);
-  const stands = [];
-  for (const region of rounds(['Norway', 'Sweden', 'Norway', 'Sweden', 'Norway'])) stands.push(await timeStand(page, id, region));
-  return { time, rows, stand: median(stands) };
+  const readings = [];
+  for (const region of rounds(['Norway', 'Sweden', 'Norway', 'Sweden', 'Norway'])) readings.push(await timeStand(page, id, region));
+  return { time, rows, stand: median(readings.map(({ stand }) => stand)), own: median(readings.map(({ own }) => own)) };
 }
