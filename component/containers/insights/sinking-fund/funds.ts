@@ -25,7 +25,12 @@ const own = <Value>(record: Record<string, Value> | undefined, name: string): Va
 
 const amountOf = (record: Record<string, number>, name: string): number => Number(own(record, name)) || 0;
 
-const usedIn = remembered((rows: readonly LedgerEntry[]) => new Set(rows.map(({ sinkingFund }) => sinkingFund)));
+/** Few payments name a fund, and each other one that went into the set would take most of the time. */
+const usedIn = remembered((rows: readonly LedgerEntry[]) => {
+  const names = new Set<string>();
+  for (const { sinkingFund } of rows) if (sinkingFund) names.add(sinkingFund);
+  return names;
+});
 
 /** In the order shown. */
 export function listFunds(): Fund[] {
