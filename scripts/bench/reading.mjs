@@ -1,7 +1,7 @@
 import { findPayments, movePayments } from './bulk.mjs';
 import { median } from './figures.mjs';
 import { rest, rounds } from './pace.mjs';
-import { longestWork, traceWork } from './trace.mjs';
+import { longestTask, trace } from './trace.mjs';
 
 /** Runs in the page: the longest time for which it answered nobody, until `window.stopPinging` is called. */
 function ping() {
@@ -30,14 +30,14 @@ async function readWholeLedger() {
 /** Changes a payment as another device would: the page hears of it and reads its ledger anew. */
 async function timeStand(page, id, region) {
   let stand;
-  const events = await traceWork(page, async () => {
+  const traced = await trace(page, async () => {
     await page.evaluate(ping);
     await movePayments(page, [id], region);
     await page.waitForSelector(`#transactionContent [data-region=row_${region}]`, { state: 'attached' });
     await rest(3000);
     stand = await page.evaluate(() => window.stopPinging());
   });
-  return { stand, own: longestWork(events) };
+  return { stand, own: longestTask(traced) };
 }
 
 export async function measureReading(page) {

@@ -1,6 +1,6 @@
 import { median } from './figures.mjs';
 import { rest, rounds } from './pace.mjs';
-import { ownWork, traceWork } from './trace.mjs';
+import { ownWork, trace } from './trace.mjs';
 
 const WORD = 'tesc';
 /** Runs in the page: types a search, and marks the frame in which its rows appear. */
@@ -20,27 +20,26 @@ async function typeLetter(text) {
   performance.mark('letter shown');
 }
 
-/** How long each letter's frame took, and what of it was Lumeto's own work. */
-function readFrames(events) {
-  const [starts, answers, ends] = ['typed', 'answered', 'shown'].map((what) => events.filter(({ name }) => name === `letter ${what}`));
-  return starts.map(({ start }, index) => ({
-    frame: ends[index].start - start,
-    own: ownWork(events, { start, end: answers[index].start }),
-  }));
+/** How long each letter's frame took, and Lumeto's own functions in it. */
+function readFrames(traced) {
+  const momentsOf = (what) => traced.events.filter(({ name }) => name === `letter ${what}`).map(({ start }) => start);
+  const [answers, ends] = [momentsOf('answered'), momentsOf('shown')];
+  return momentsOf('typed').map((start, index) => ({ frame: ends[index] - start, own: ownWork(traced, { start, end: answers[index] }) }));
 }
 
 /** The slowest letter of a word, which is typed three times and deleted again. */
 export async function measureSearch(page) {
   await page.click('#toolbarSearchToggle');
   const texts = [...Array.from(WORD, (_, index) => WORD.slice(0, index + 1)), ''];
-  const events = await traceWork(page, async () => {
+  const typeAll = async () => {
     for (const text of rounds([texts, texts, texts]).flat()) {
       await rest(1000);
       await page.evaluate(typeLetter, text);
     }
-  });
+  };
+  const traced = await trace(page, typeAll, { withSamples: true });
   await page.keyboard.press('Escape');
-  const frames = readFrames(events);
+  const frames = readFrames(traced);
   const timesOf = (letter, part) => frames.filter((_, index) => index % texts.length === letter).map((frame) => frame[part]);
   const slowest = (part) => Math.max(...texts.map((_, letter) => median(timesOf(letter, part))));
   return { frame: slowest('frame'), own: slowest('own') };
