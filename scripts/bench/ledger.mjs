@@ -17,8 +17,10 @@ const AIMS = {
   'change of month': 200,
   'month of 40 budgets': 200,
   'all years': 200,
+  // The whole frame: the browser lays out and paints new rows in most of it.
   'letter of a search': 16,
   'own work, a letter': 4,
+  // The longest task, without the browser's tidying of memory, which 'ledger read anew' has in it.
   'own work, read anew': 16,
   'payment entered': 100,
   'the same, saved': 2000,
