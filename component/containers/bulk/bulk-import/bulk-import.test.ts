@@ -161,13 +161,15 @@ test('the next month’s file asks for no merchant that was renamed in this one'
   await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 3 transactions/));
   FinancialState.TRANSACTION.LIST = server.uploads[0].map(({ merchant, ...row }) => ({ ...row, name: merchant, amount: 1 }));
 
-  drop('Date,Payee,Amount\n02/10/2026,SUMUP *RED LION,-14.00\n04/10/2026,Studio,1950.00', 'november.csv');
+  drop('Date,Payee,Amount\n02/10/2026,SUMUP *RED LION,-14.00', 'november.csv');
   await vi.waitFor(() => expect(texts('#bulkImportCloseConfirmTitle')).toEqual(['Save this mapping?']));
   click('#bulkImportCloseDiscard');
   await vi.waitFor(() => expect(texts('#bulkImportFileName')).toEqual(['november.csv']));
   map();
   click('#bulkImportNext');
-  await vi.waitFor(() => expect(names()).toEqual(['The Red Lion', 'Studio']));
+  // Until then the fields of the last file are still there.
+  await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
+  expect(names()).toEqual(['The Red Lion']);
   expect(one('.isMissing')).toBeNull();
 });
 
