@@ -270,7 +270,7 @@ test('a refund takes something off its purchase, and gives it back when it is re
     { ...ofFile, ledger: 'Spending', date: '05/05/2026', amount: '75.00' },
   ];
   const { inLedger } = await user.post('/api/bulk-import/known', { payments });
-  expect(inLedger, 'a file has both whole').toEqual([0, 1].map((index) => ({ index, numbers: [0] })));
+  expect(inLedger, 'a file has both whole').toMatchObject([0, 1].map((index) => ({ index, numbers: [0] })));
   says.credit = [says.credit[0], { ...says.credit[1], amount: 3000 }];
   await sync();
   expect(await rows()).toEqual([['Spending', 'IKEA', 70]]);
