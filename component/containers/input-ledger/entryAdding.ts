@@ -1,3 +1,4 @@
+import { readFields as readTexts } from '#containers/shared-ui/unfinished/formFields';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
 import { whileBusy } from '#core/elements/whileBusy';
@@ -10,7 +11,7 @@ import type { CreditAction } from '#domain/ledger/entry';
 import { toPence } from '#domain/money';
 import type { LedgerInserts } from './entries/ledgerInserts';
 import type { Sent } from './entries/newEntries';
-import { EntryForm } from './entryForm';
+import { EntryForm, typedFields } from './entryForm';
 import type { ManualEntryMode } from './entryModes';
 import { FundChoice, isCreditCard } from './fundChoice';
 import type { ManualLoanRepayment } from './manualLoanRepayment';
@@ -45,6 +46,7 @@ const doublePressMs = 500;
 export class EntryAdding {
   /** What was in the form when it was last sent, unless that was refused. */
   #sent = '';
+  #sentTexts = new Map<string, string>();
   #sentAt = 0;
   #isAnswered = true;
   /** Of the form as it stands. */
@@ -68,6 +70,11 @@ export class EntryAdding {
   /** Whether the form holds nothing that isn't in the ledger, or on its way there. */
   get isSent(): boolean {
     return EntryForm.isEmpty || EntryForm.typed === this.#sent;
+  }
+
+  /** Whether the last entry's text stands there still, and not one that somebody may want to correct. */
+  isLeftOver({ id, value }: HTMLInputElement): boolean {
+    return this.#sent !== '' && this.#sentTexts.get(id) === value;
   }
 
   /** Whether what is typed next is a new beginning. */
@@ -104,6 +111,7 @@ export class EntryAdding {
     const sending = add();
     if (!sending) return;
     [this.#sent, this.#sentAt, this.#isAnswered] = [typed, Date.now(), false];
+    this.#sentTexts = new Map(readTexts(typedFields));
     this.onSent();
     // Whoever types on there means the next entry.
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.select();

@@ -253,10 +253,16 @@ test('what is typed on after Enter is the next amount, and no longer one', async
   await fillSpending('12');
   await userEvent.keyboard('{Enter}15');
   expect(field('inputAmount').value).toBe('15');
-  field('category').focus();
-  await userEvent.click(field('inputAmount'));
-  await userEvent.keyboard('7');
-  expect(field('inputAmount').value).toBe('7');
+  await userEvent.keyboard('{Enter}');
+  const clickAndType = async (text: string) => {
+    field('category').focus();
+    await userEvent.click(field('inputAmount'));
+    await userEvent.keyboard(text);
+    return field('inputAmount').value;
+  };
+  expect(await clickAndType('7')).toBe('7');
+  // That one is in no ledger yet, and may be corrected.
+  expect(await clickAndType('5')).toHaveLength(2);
 });
 
 test('whoever heard that no answer came hears of the one that comes late, and pressing again then pays nothing', async () => {

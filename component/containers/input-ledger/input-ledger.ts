@@ -93,8 +93,10 @@ export class InputLedger extends Container {
     for (const id of ['inputAmount', SpentDateInput.id])
       UiElement.onEvent(id, 'input', 'dpaSchedule', () => PaymentSpread.followAmountAndDate());
     this.#merchants.attach();
-    // What has been added stands there still.
-    for (const id of ['merchantInput', 'inputAmount']) selectAtFirstPress(document.getElementById(id) as HTMLInputElement);
+    for (const id of ['merchantInput', 'inputAmount']) {
+      const field = document.getElementById(id) as HTMLInputElement;
+      selectAtFirstPress(field, undefined, () => this.#adding.isLeftOver(field));
+    }
     // Whoever comes back to an open form may type on where the focus has stayed.
     for (const id of typedFields) UiElement.onEvent(id, 'beforeinput', 'entryDate', () => this.#followToday());
     UiElement.onEvent('addToLedgerInputs', 'focusin', 'entryIsCurrent', () => {

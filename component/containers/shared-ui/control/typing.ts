@@ -1,11 +1,18 @@
 import { typeText } from '#core/elements/typedText';
 import { isActive } from './focusMarks';
 
-/** For a field that keeps its text: a first click means all of it, later ones set the caret. */
-export function selectAtFirstPress(field: HTMLInputElement, signal?: AbortSignal): void {
+/** For a field whose text is there to be replaced, always or while `isOld`: a first click means all of it, later ones set the caret. */
+export function selectAtFirstPress(field: HTMLInputElement, signal?: AbortSignal, isOld = () => true): void {
   let isFirstPress = false;
   const isMarked = () => field.selectionStart !== field.selectionEnd;
-  field.addEventListener('mousedown', () => (isFirstPress = !isActive(field)), { signal });
+  const press = () => {
+    isFirstPress = !isActive(field) && isOld();
+    if (!isFirstPress) return;
+    // What was marked when the field was left comes back with the focus, and a click on it ends as a caret.
+    field.focus();
+    getSelection()?.removeAllRanges();
+  };
+  field.addEventListener('mousedown', press, { signal });
   field.addEventListener('click', () => isFirstPress && !isMarked() && field.select(), { signal });
 }
 
