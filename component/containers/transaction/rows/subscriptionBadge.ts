@@ -24,18 +24,20 @@ function stateOf(flag: Subscription): SubscriptionState {
   return Object.hasOwn(states, state) ? (state as SubscriptionState) : 'tracked';
 }
 
-/** The "SUB" badge with its card; nothing for a payment that nobody watches. */
+const latestCharge = (flag: Subscription, row: SubscribedRow) => numberOf(flag.lastAmount ?? row.amount);
+
+/** The "SUB" badge with its card; nothing for a payment that nobody watches. Its amount tells two contracts of a merchant apart. */
 export function subscriptionIndicator(flag: Subscription | null | undefined, row: SubscribedRow): Markup {
   if (!flag?.label) return nothing;
   const state = stateOf(flag);
   const merchant = flag.merchant || row.name || 'Subscription';
   const stateClass = state === 'tracked' ? (flag.isTracked ? ' is-tracked' : '') : ` is-${state}`;
-  return html`<span class="subscriptionIndicator${stateClass}" data-subscription-watch="true" role="button" tabindex="0" aria-expanded="false" aria-haspopup="dialog" aria-label="View subscription details for ${merchant}: ${flag.label}"><span class="subscriptionIndicatorLabel badge ${badgeTones[state]}">${flag.label}</span>${watchCard(flag, row, state, merchant)}</span>`;
+  return html`<span class="subscriptionIndicator${stateClass}" data-subscription-watch="true" role="button" tabindex="0" aria-expanded="false" aria-haspopup="dialog" aria-label="View subscription details for ${merchant}: ${flag.label}, ${money(latestCharge(flag, row))}"><span class="subscriptionIndicatorLabel badge ${badgeTones[state]}">${flag.label}</span>${watchCard(flag, row, state, merchant)}</span>`;
 }
 
 function watchCard(flag: Subscription, row: SubscribedRow, state: SubscriptionState, merchant: string): Markup {
   const { dateLabel, date, statusLabel, badge } = states[state];
-  const latest = numberOf(flag.lastAmount ?? row.amount);
+  const latest = latestCharge(flag, row);
   const warning = flag.warningText?.trim() || (state === 'alert' ? 'A charge was detected after cancellation.' : '');
   return html`<div class="subscriptionIndicatorHover subscriptionWatchHover hover-card is-${state}" data-docs="transactionSubscriptions" role="dialog" aria-label="Subscription details">
 <span class="hoverEyebrow">Subscription Watch</span>
