@@ -47,6 +47,8 @@ export class EntryAdding {
   /** What was in the form when it was last sent, unless that was refused. */
   #sent = '';
   #sentTexts = new Map<string, string>();
+  /** Where the focus was then, until somebody clicks. */
+  #marked: Element | null = null;
   #sentAt = 0;
   #isAnswered = true;
   /** Of the form as it stands. */
@@ -72,9 +74,11 @@ export class EntryAdding {
     return EntryForm.isEmpty || EntryForm.typed === this.#sent;
   }
 
-  /** Whether the last entry's text stands there still, and not one that somebody may want to correct. */
-  isLeftOver({ id, value }: HTMLInputElement): boolean {
-    return this.#sent !== '' && this.#sentTexts.get(id) === value;
+  /** Whether a click there means the next entry. What isn't in the ledger yet, somebody may want to correct. */
+  isFirstPress(field: HTMLInputElement): boolean {
+    const isFirst = field !== document.activeElement || field === this.#marked;
+    this.#marked = null;
+    return isFirst && this.#sent !== '' && this.#sentTexts.get(field.id) === field.value;
   }
 
   /** Whether what is typed next is a new beginning. */
@@ -114,7 +118,8 @@ export class EntryAdding {
     this.#sentTexts = new Map(readTexts(typedFields));
     this.onSent();
     // Whoever types on there means the next entry.
-    if (document.activeElement instanceof HTMLInputElement) document.activeElement.select();
+    this.#marked = document.activeElement;
+    if (this.#marked instanceof HTMLInputElement) this.#marked.select();
     const reply = await sending;
     // Until then, what is added once more must be the very same.
     const { success } = (await reply.late) ?? reply;

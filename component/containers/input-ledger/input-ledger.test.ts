@@ -253,15 +253,18 @@ test('what is typed on after Enter is the next amount, and no longer one', async
   await fillSpending('12');
   await userEvent.keyboard('{Enter}15');
   expect(field('inputAmount').value).toBe('15');
-  await userEvent.keyboard('{Enter}');
   const clickAndType = async (text: string) => {
-    field('category').focus();
     await userEvent.click(field('inputAmount'));
     await userEvent.keyboard(text);
     return field('inputAmount').value;
   };
+  await userEvent.keyboard('{Enter}');
+  expect(await clickAndType('8')).toBe('8');
+  await userEvent.keyboard('{Enter}');
+  field('category').focus();
   expect(await clickAndType('7')).toBe('7');
   // That one is in no ledger yet, and may be corrected.
+  field('category').focus();
   expect(await clickAndType('5')).toHaveLength(2);
 });
 

@@ -95,7 +95,7 @@ export class InputLedger extends Container {
     this.#merchants.attach();
     for (const id of ['merchantInput', 'inputAmount']) {
       const field = document.getElementById(id) as HTMLInputElement;
-      selectAtFirstPress(field, undefined, () => this.#adding.isLeftOver(field));
+      selectAtFirstPress(field, undefined, () => this.#adding.isFirstPress(field));
     }
     // Whoever comes back to an open form may type on where the focus has stayed.
     for (const id of typedFields) UiElement.onEvent(id, 'beforeinput', 'entryDate', () => this.#followToday());

@@ -1,12 +1,12 @@
 import { typeText } from '#core/elements/typedText';
 import { isActive } from './focusMarks';
 
-/** For a field whose text is there to be replaced, always or while `isOld`: a first click means all of it, later ones set the caret. */
-export function selectAtFirstPress(field: HTMLInputElement, signal?: AbortSignal, isOld = () => true): void {
+/** For a field whose text is there to be replaced: a first click means all of it, later ones set the caret. */
+export function selectAtFirstPress(field: HTMLInputElement, signal?: AbortSignal, isFirst = () => !isActive(field)): void {
   let isFirstPress = false;
   const isMarked = () => field.selectionStart !== field.selectionEnd;
   const press = () => {
-    isFirstPress = !isActive(field) && isOld();
+    isFirstPress = isFirst();
     if (!isFirstPress) return;
     // What was marked when the field was left comes back with the focus, and a click on it ends as a caret.
     field.focus();
