@@ -1,10 +1,19 @@
 import { expect, test } from 'vitest';
-import { addDays, addMonths, dayInMonth, dayOf, daysBetween, formatDay, parseDay, weekdayOf } from '#domain/dates';
+import { addDays, addMonths, dayInMonth, dayOf, daysBetween, formatDay, parseDay, weekdayOf, type Day } from '#domain/dates';
 
 test('reads only days that exist, and writes them back unchanged', () => {
   for (const text of ['01/01/2024', '29/02/2024', '31/12/1999']) expect(formatDay(parseDay(text)!)).toBe(text);
   for (const text of ['29/02/2023', '31/04/2025', '00/01/2024', '01/13/2024', '1/1/2024', '2024-01-01', '', null, 20240101])
     expect(parseDay(text)).toBeNull();
+});
+
+test('counts days and weekdays as the calendar does, through each century’s leap years', () => {
+  const wrong: Day[] = [];
+  for (const date = new Date(1900, 0, 1); date.getFullYear() < 2101; date.setDate(date.getDate() + 1)) {
+    const day = dayOf(date);
+    if (daysBetween(addDays(day, -1), day) !== 1 || weekdayOf(day) !== date.getDay()) wrong.push(day);
+  }
+  expect(wrong).toEqual([]);
 });
 
 test('moves by days and months across the ends of months and years', () => {

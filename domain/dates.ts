@@ -4,8 +4,7 @@
  */
 export type Day = number;
 
-const DAY_TEXT = /^(\d{2})\/(\d{2})\/(\d{4})$/;
-const DAY_MS = 86_400_000;
+const DAY_TEXT = /^\d{2}\/\d{2}\/\d{4}$/;
 
 export const monthNames = [
   'January',
@@ -37,9 +36,8 @@ export const yearOfMonth = (month: number): number => Math.floor(month / 12);
 
 /** The day that a text names, or null when it names none: 31/04/2025 is no day. */
 export function parseDay(text: unknown): Day | null {
-  const parts = typeof text === 'string' ? DAY_TEXT.exec(text) : null;
-  if (!parts) return null;
-  const [date, month, year] = [Number(parts[1]), Number(parts[2]), Number(parts[3])];
+  if (typeof text !== 'string' || !DAY_TEXT.test(text)) return null;
+  const [date, month, year] = [Number(text.slice(0, 2)), Number(text.slice(3, 5)), Number(text.slice(6))];
   const exists = year >= 1000 && month >= 1 && month <= 12 && date >= 1 && date <= daysInMonth(year, month);
   return exists ? makeDay(year, month, date) : null;
 }
@@ -64,7 +62,7 @@ export function dateText(day: Day): string {
 }
 
 export function daysInMonth(year: number, month: number): number {
-  return new Date(Date.UTC(year, month, 0)).getUTCDate();
+  return daysBetween(makeDay(year, month, 1), makeDay(year, month + 1, 1));
 }
 
 /** The local calendar day of an instant. */
@@ -100,18 +98,25 @@ export function lastDayOfPreviousMonth(day: Day): Day {
 
 /** Days from the first to the second. */
 export function daysBetween(from: Day, to: Day): number {
-  return (toUtc(to) - toUtc(from)) / DAY_MS;
+  return dayNumber(to) - dayNumber(from);
 }
 
 /** 0 is Sunday. */
 export function weekdayOf(day: Day): number {
-  return new Date(toUtc(day)).getUTCDay();
+  return (dayNumber(day) + 2) % 7;
 }
 
 export const isWeekend = (day: Day): boolean => weekdayOf(day) % 6 === 0;
 
-function toUtc(day: Day): number {
-  return Date.UTC(yearOf(day), monthOf(day) - 1, dateOf(day));
+/** Counts on from day to day. A ledger asks for hundreds of thousands of these, and a `Date` takes ten times as long. */
+function dayNumber(day: Day): number {
+  // A year that begins in March ends with its leap day.
+  const months = monthIndexOfDay(day) - 2;
+  const year = yearOfMonth(months);
+  const leapDays = Math.floor(year / 4) - Math.floor(year / 100) + Math.floor(year / 400);
+  // From March on, each five months have 153 days.
+  const daysBeforeMonth = Math.floor((153 * (months - 12 * year) + 2) / 5);
+  return 365 * year + leapDays + daysBeforeMonth + dateOf(day);
 }
 
 export function twoDigits(value: number): string {

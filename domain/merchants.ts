@@ -17,9 +17,12 @@ export interface MerchantRecord {
 /** Of a merchant, or a source of income, in the ledger. */
 export const longestMerchantName = 200;
 
+/** Most names have single spaces only: to leave those alone is much quicker for a whole ledger. */
+const untidySpaces = /\s\s+|[^\S ]/g;
+
 /** The key form of a merchant's name: two names denote one merchant when their keys are equal. */
 export function normaliseName(name: string): string {
-  return name.trim().toLowerCase().replaceAll('\u2019', "'").replace(/\s+/g, ' ');
+  return name.trim().toLowerCase().replaceAll('\u2019', "'").replace(untidySpaces, ' ');
 }
 
 /** "mcdonalds" for "McDonald's", "caffenero" for "Caffè Nero": banks leave accents out, in Greek as well. */
