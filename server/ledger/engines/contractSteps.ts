@@ -34,22 +34,30 @@ export function paymentsPerMonth({ days, months }: Step): number {
  * The step that these payments keep, the newest first, if they keep one. Who has long kept it goes on with it, even if a payment
  * comes late or twice, or on other days from now on.
  */
-export function stepOf(payments: readonly { day: Day }[]): Step | undefined {
-  for (let from = 0; from === 0 || (from <= looksBack && from + looksBack <= payments.length); from++) {
-    const ages = payments.slice(from, from + 2 * looksBack).map(({ day }) => daysBetween(day, payments[from].day));
-    // By chance shopping comes on one weekday for some weeks.
-    const step = steps.find((each) => isKept(each, each.months > 0 ? ages.slice(0, looksBack) : ages));
+export function stepOf(payments: readonly { day: Day }[], fewest = 2): Step | undefined {
+  if (payments.length < fewest) return undefined;
+  const mostPassedOver = Math.max(0, Math.min(looksBack, payments.length - looksBack));
+  const ages = payments.slice(0, mostPassedOver + 2 * looksBack).map(({ day }) => daysBetween(day, payments[0].day));
+  for (let passedOver = 0; passedOver <= mostPassedOver; passedOver++) {
+    const step = steps.find((each) => isKept(each, ages, passedOver));
     if (step) return step;
   }
   return undefined;
 }
 
-/** One payment in three may be left out. */
-function isKept(step: Step, ages: readonly number[]): boolean {
-  const placeOf = (age: number): number => Math.round(age / lengthOf(step));
-  if (!ages.every((age) => isPlace(age, placeOf(age), step))) return false;
-  const gaps = ages.slice(1).map((age, index) => placeOf(age) - placeOf(ages[index]));
-  return Math.min(...gaps) === 1 && gaps.filter((gap) => gap > 1).length <= gaps.length / 3;
+/** Whether the payments before the `latest` one lie steps from it. One in three may be left out. */
+function isKept(step: Step, ages: readonly number[], latest: number): boolean {
+  // By chance shopping comes on one weekday for some weeks, so that more weeks are asked.
+  const end = Math.min(latest + (step.months > 0 ? looksBack : 2 * looksBack), ages.length);
+  let [place, gaps] = [0, 0];
+  for (let index = latest + 1; index < end; index++) {
+    const days = ages[index] - ages[latest];
+    const next = Math.round(days / lengthOf(step));
+    if (next === place || !isPlace(days, next, step)) return false;
+    if (next > place + 1) gaps++;
+    place = next;
+  }
+  return gaps <= (end - latest - 1) / 3;
 }
 
 function isPlace(days: number, place: number, step: Step): boolean {

@@ -1,6 +1,7 @@
 import { addMonths, type Day } from '#domain/dates';
+import { groupBy } from '#domain/groupBy';
 import { sumOf, type Pence } from '#domain/money';
-import { everyMonths, isNext, looksBack, paymentsPerMonth, stepOf, type Series } from './contractSteps';
+import { everyMonths, isNext, looksBack, paymentsPerMonth, stepOf, type Series, type Step } from './contractSteps';
 
 export interface Payment {
   day: Day;
@@ -13,6 +14,12 @@ export interface Contract<Paid extends Payment = Payment> extends Series {
   payments: readonly Paid[];
 }
 
+/** The payments of one price, newest first, and the step that they keep, if any. */
+interface Price<Paid extends Payment> {
+  payments: readonly Paid[];
+  step?: Step;
+}
+
 /** By how many times the next payment may differ: one of a new price, and one of what has come often. */
 const mostChange = { new: 1.25, known: 5 };
 
@@ -22,8 +29,9 @@ const mostChange = { new: 1.25, known: 5 };
  */
 export function contractsOf<Paid extends Payment>(payments: readonly Paid[], fewest = 3): Contract<Paid>[] {
   const contracts = pricesThatComeAgain(payments, fewest);
+  if (contracts.length === 0) return billOf(payments, fewest);
   const others = without(payments, contracts);
-  // A bill that differs each time may come to the same sum now and then.
+  // With some of the latest left over it may all be one bill that differs each time, and comes to the same sum now and then.
   const whole = payments.slice(0, looksBack).includes(others[0]) ? billOf(payments, fewest) : [];
   return whole.length > 0 ? whole : [...contracts, ...billOf(others, fewest), ...yearsPriceOf(others, contracts)];
 }
@@ -34,9 +42,12 @@ export function without<Paid extends Payment>(payments: readonly Paid[], contrac
 }
 
 function pricesThatComeAgain<Paid extends Payment>(payments: readonly Paid[], fewest: number): Contract<Paid>[] {
+  const prices = pricesOf(payments, fewest);
+  // At most merchants one only shops.
+  if (!prices.some(({ step }) => step)) return [];
   const contracts: Contract<Paid>[] = [];
-  for (const price of pricesOf(payments)) {
-    const step = price.length >= fewest ? stepOf(price) : undefined;
+  const firstDay = (price: Price<Paid>): Day => price.payments[price.payments.length - 1].day;
+  for (const { payments: price, step } of prices.sort((one, other) => firstDay(one) - firstDay(other))) {
     const old = carriedOnBy(price, contracts, step ? mostChange.known : mostChange.new);
     if (old) old.payments = [...price, ...old.payments];
     // Less often it may be chance: a lunch on each summer's holiday.
@@ -45,27 +56,24 @@ function pricesThatComeAgain<Paid extends Payment>(payments: readonly Paid[], fe
   return contracts;
 }
 
-/** The payments of each price, the oldest price first. What has another category is something else. */
-function pricesOf<Paid extends Payment>(payments: readonly Paid[]): Paid[][] {
-  const prices = new Map<string, Paid[]>();
-  for (const payment of payments) {
-    const key = `${payment.pence} ${payment.category}`;
-    const known = prices.get(key);
-    if (known) known.push(payment);
-    else prices.set(key, [payment]);
-  }
-  return [...prices.values()].flatMap(splitByDate).sort((one, other) => one.at(-1)!.day - other.at(-1)!.day);
+/** What has another category is something else, whatever it costs. */
+function pricesOf<Paid extends Payment>(payments: readonly Paid[], fewest: number): Price<Paid>[] {
+  const categories = [...new Set(payments.map(({ category }) => category))];
+  // One number for price and category is found much sooner than a text.
+  const prices = groupBy(payments, ({ pence, category }) => pence * categories.length + categories.indexOf(category));
+  return [...prices.values()].map((price) => ({ payments: price, step: stepOf(price, fewest) })).flatMap(splitByDate);
 }
 
 /** Two contracts of one price are paid on two dates of the month, or both on one. */
-function splitByDate<Paid extends Payment>(price: Paid[]): Paid[][] {
-  if (price.length < looksBack || stepOf(price)?.days) return [price];
+function splitByDate<Paid extends Payment>(price: Price<Paid>): Price<Paid>[] {
+  if (price.payments.length < looksBack || price.step?.days) return [price];
   const [one, other]: Paid[][] = [[], []];
-  for (const payment of price) {
+  for (const payment of price.payments) {
     const isSame = one.length === 0 || isNext(payment.day, one.at(-1)!.day, everyMonths(1));
     (isSame ? one : other).push(payment);
   }
-  return [one, other].every((each) => each.length >= looksBack / 2 && stepOf(each)?.months === 1) ? [one, other] : [price];
+  const both = [one, other].map((payments) => ({ payments, step: stepOf(payments, looksBack / 2) }));
+  return both.every(({ step }) => step?.months === 1) ? both : [price];
 }
 
 /** The contract that a new price goes on with: it comes on the next day due and for the same thing, and is the nearest one. */
@@ -83,7 +91,7 @@ function carriedOnBy<Old extends Contract>(price: readonly Payment[], contracts:
 /** All of these as one contract, if they keep its days. */
 function billOf<Paid extends Payment>(payments: readonly Paid[], fewest: number): Contract<Paid>[] {
   const recent = payments.slice(0, looksBack);
-  const step = recent.length >= fewest ? stepOf(recent) : undefined;
+  const step = stepOf(recent, fewest);
   // Few payments may come about monthly by chance, and the week's shopping keeps its day.
   const most = recent.length > 3 && step?.months ? mostChange.known : mostChange.new;
   return step && areAlike(recent, most) ? [{ payments, step }] : [];
@@ -96,7 +104,7 @@ function yearsPriceOf<Paid extends Payment>(payments: readonly Paid[], contracts
       const months = year.pence / month.pence;
       return step.months === 1 && year.category === month.category && months >= 6 && months <= 13;
     });
-  const [year, ...others] = payments.filter((payment) => payment.day > addMonths(payments[0].day, -12) && isYears(payment));
+  const [year, ...others] = payments.filter((payment) => isYears(payment) && payment.day > addMonths(payments[0].day, -12));
   return year && others.length === 0 ? [{ payments: [year], step: everyMonths(12) }] : [];
 }
 

@@ -1,5 +1,6 @@
 import { SUBSCRIPTION } from '#domain/config';
 import { daysBetween, parseDay, type Day } from '#domain/dates';
+import { groupBy } from '#domain/groupBy';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { kindRules } from '#domain/ledger/kinds';
 import { normaliseName } from '#domain/merchants';
@@ -11,9 +12,9 @@ import { monthsOf, type LedgerBook, type LedgerMonth } from '../book';
 
 export interface Paid extends Payment {
   entry: LedgerEntry;
+  /** By its key. */
+  merchant: string;
 }
-
-type ByMerchant<Known> = Map<string, Known[]>;
 
 export const merchantKey = (name: string, region = ''): string => `${normaliseName(name)}\n${region}`;
 
@@ -22,31 +23,24 @@ function canRecur(entry: LedgerEntry): boolean {
   return kindRules[entry.ledger].account === 'purchase' && !entry.dpa && !entry.brokerage;
 }
 
-function addPayments(merchants: ByMerchant<Paid>, key: string, payments: readonly Paid[]): void {
-  const known = merchants.get(key);
-  if (known) known.push(...payments);
-  else merchants.set(key, [...payments]);
-}
-
-const paymentsOfMonth = remembered((rows: LedgerMonth) => {
-  const merchants: ByMerchant<Paid> = new Map();
-  for (const entry of rows.filter(canRecur)) {
-    const payment = { entry, day: parseDay(entry.date)!, pence: toPence(entry.amount), category: entry.category };
-    addPayments(merchants, merchantKey(entry.name, entry.region), [payment]);
-  }
-  return merchants;
-});
+const paymentsOfMonth = remembered((rows: LedgerMonth): Paid[] =>
+  rows.filter(canRecur).map((entry) => ({
+    entry,
+    merchant: merchantKey(entry.name, entry.region),
+    day: parseDay(entry.date)!,
+    pence: toPence(entry.amount),
+    category: entry.category,
+  })),
+);
 
 /** Newest payment first. */
 export const paymentsByMerchant = remembered((book: LedgerBook) => {
-  const merchants: ByMerchant<Paid> = new Map();
-  for (const month of monthsOf(book))
-    for (const [key, payments] of paymentsOfMonth(book.get(month)!)) addPayments(merchants, key, payments);
-  return merchants;
+  const payments = monthsOf(book).flatMap((month) => paymentsOfMonth(book.get(month)!));
+  return groupBy(payments, ({ merchant }) => merchant);
 });
 
 export const contractsByMerchant = remembered((book: LedgerBook) => {
-  const merchants: ByMerchant<Contract<Paid>> = new Map();
+  const merchants = new Map<string, Contract<Paid>[]>();
   for (const [key, payments] of paymentsByMerchant(book)) {
     const contracts = contractsOf(payments);
     const named = without(payments, contracts).filter(isSubscription);
@@ -66,7 +60,7 @@ function subscriptionsOf(payments: readonly Paid[]): Contract<Paid>[] {
 /** Payments that go on as often as they came. */
 export function habitOf(payments: readonly Paid[]): Contract<Paid> {
   const days = daysBetween(payments.at(-1)!.day, payments[0].day) / Math.max(1, payments.length - 1);
-  // The newest one pays for the time to come.
+  // A month is expected to bring no more of them than came in all.
   return { payments, step: stepOf(payments) ?? everyDays(Math.max(days, daysInMonth / payments.length)) };
 }
 

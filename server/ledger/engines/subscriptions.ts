@@ -1,4 +1,5 @@
 import { daysBetween, formatDay, parseDay, type Day } from '#domain/dates';
+import { groupBy } from '#domain/groupBy';
 import type { SubscriptionFlag, SubscriptionState } from '#domain/ledger/entry';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { fromPence, sumOf, type Pence } from '#domain/money';
@@ -28,9 +29,10 @@ const STATUS: Record<SubscriptionState, { statusLabel: string; warningText: stri
 
 /** The recurring payments that the user watches, the one paid last first. */
 export function subscriptions(book: LedgerBook, choices: readonly SubscriptionChoice[], today: Day): Subscription[] {
+  const choicesByMerchant = groupBy(choices, ({ merchant, region }) => `${merchant}\n${region}`);
   return [...contractsByMerchant(book)]
     .flatMap(([key, contracts]) => {
-      const decided = choices.filter(({ merchant, region }) => key === `${merchant}\n${region}`);
+      const decided = choicesByMerchant.get(key) ?? [];
       // What keeps no days is watched if the user says so.
       if (contracts.length === 0 && decided.length > 0)
         return describe(habitOf(paymentsByMerchant(book).get(key)!), decided.at(-1), today) ?? [];
