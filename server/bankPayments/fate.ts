@@ -3,7 +3,7 @@ import type { BankQuestion, BankRecord } from './bankRecord';
 import type { Work } from './work';
 
 /** What has become of a payment that a bank tells of. */
-export type Fate =
+type Fate =
   /** Undecided: ready to be added as suggested, or the user has a look at it. */
   | { is: 'open'; isReady?: boolean }
   /** In the ledger: a row, the other account's view of one, or money that came off one. */

@@ -23,7 +23,7 @@ export interface ReviewedPayment extends FilePayment {
 }
 
 /** Rows of the ledger that files have brought, or told of. */
-export interface RowsFromFiles {
+interface RowsFromFiles {
   /** They are payments of this very file, known by their own names. */
   ofThisFile: ReadonlySet<number>;
   ofOthers: ReadonlySet<number>;
