@@ -41,6 +41,8 @@ export interface ImportedRow {
   inFile?: Partial<FilePayment>;
   /** Which of its equals it is, from 0, when they aren't all sent along. */
   number?: number;
+  /** The person adds it all the same, though it looks as if it were counted already. */
+  isAnother?: true;
 }
 
 /** A payment as the bank's file has it. By this it is known again in the next file, whatever became of it in the ledger. */

@@ -115,8 +115,10 @@ test('what went to a linked brokerage is counted by it, unless the person adds i
   const deposit = { ...coffee, originalMerchant: 'VANTAGE ISA 4711', count: 1 };
   const ask = async () => (await user.post('/api/bulk-import/known', { payments: [deposit, { ...coffee, count: 1 }] })).known;
   expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 1, isPaidIn: true }]);
-  expect(await upload(rowsOf({ originalMerchant: 'VANTAGE ISA 4711' })), 'sent before that was known').toMatchObject({ insertedCount: 0 });
-  expect(await upload([{ ...coffee, originalMerchant: 'VANTAGE ISA 4711', number: 1 }])).toMatchObject({ insertedCount: 1 });
+  const { originalMerchant } = deposit;
+  const twoEqual = rowsOf({ originalMerchant }, { originalMerchant, number: 1 });
+  expect(await upload(twoEqual), 'sent before that was known').toMatchObject({ insertedCount: 0 });
+  expect(await upload(rowsOf({ originalMerchant, number: 1, isAnother: true }))).toMatchObject({ insertedCount: 1 });
   expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 2, isPaidIn: true }]);
 });
 

@@ -22,7 +22,7 @@ interface ReadRow {
   entry: NewEntry;
   /** Names the payment: it comes in once, however many files hold it. */
   key: string;
-  /** A linked brokerage counts it, which the page may not have known yet. One that the user adds all the same has a number above 0. */
+  /** A linked brokerage counts it, which the page may not have known yet. */
   staysOut: boolean;
 }
 
@@ -39,7 +39,7 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const rows = sent.map((row, index) => {
     try {
       const payment = { ...row, ...recordOf(row.inFile) };
-      return { entry: readEntry(row, cards), key: keyOfRow(row), staysOut: !row.number && isDeposit(payment) };
+      return { entry: readEntry(row, cards), key: keyOfRow(row), staysOut: !row.isAnother && isDeposit(payment) };
     } catch (problem) {
       if (problem instanceof Refusal) throw new Refusal(`Transaction ${Number(row.index) || index + 1}: ${problem.message}`);
       throw problem;

@@ -185,7 +185,8 @@ test('what an earlier file brought stays out, unless the person says that it is 
   const [sent] = server.uploads;
   expect(sent.map(({ rowIndex }) => rowIndex)).toEqual([1, 2, 3, 4, 6, 7, 8, 9]);
   expect(sent[0]).toMatchObject({ amount: '7.00', inFile: { amount: '6.85' } });
-  expect(sent.map(({ number }) => number)).toEqual([undefined, undefined, undefined, undefined, 3, undefined, undefined, undefined]);
+  const others = sent.filter(({ number, isAnother }) => number !== undefined || isAnother);
+  expect(others).toMatchObject([{ rowIndex: 6, number: 3, isAnother: true }]);
 });
 
 test('what the ledger gets from elsewhere during the review isn’t uploaded unseen, and nobody who types is disturbed', async () => {

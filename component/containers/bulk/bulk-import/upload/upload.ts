@@ -138,6 +138,7 @@ function toImportedRow({ otherPayments }: ImportSession, transaction: ReviewTran
     // Nearly no row needs them, and a request holds only so much.
     ...(changed.length > 0 && { inFile: Object.fromEntries(changed.map((field) => [field, bank[field]])) }),
     ...(number > 0 && { number }),
+    ...(otherPayments.has(rowIndex) && { isAnother: true }),
   };
 }
 
