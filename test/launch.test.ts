@@ -98,6 +98,8 @@ test('the system’s own way to close the window asks first, where settings are 
   await page.click('.settingsOption[data-settings-tab="interface"]');
   await page.locator('#settingsPage input[type=checkbox]:visible').first().dispatchEvent('click');
   await page.locator('#saveSettings[data-shown=true]').waitFor();
+  // The page tells its browser a moment after the click; no hand closes the window that soon.
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve)));
   await page.close({ runBeforeUnload: true });
   await page.click('#discardSettingsChanges');
   expect(await application.ended()).toBe(0);
