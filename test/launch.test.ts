@@ -100,6 +100,8 @@ test('the system’s own way to close the window asks first, where settings are 
   await page.locator('#saveSettings[data-shown=true]').waitFor();
   // The page tells its browser a moment after the click; no hand closes the window that soon.
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve)));
+  // Without a listener the browser's driver would answer in place of the host, and let the window go.
+  page.on('dialog', () => {});
   await page.close({ runBeforeUnload: true });
   await page.click('#discardSettingsChanges');
   expect(await application.ended()).toBe(0);
