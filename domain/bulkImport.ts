@@ -56,7 +56,7 @@ export interface KnownPayment {
   numbers: number[];
   /** The first number that neither the file nor the ledger has. */
   next: number;
-  /** It went to a linked brokerage, which counts it as paid in. */
+  /** It went to a linked brokerage or came back from there, which counts it. */
   isPaidIn?: true;
 }
 

@@ -110,14 +110,14 @@ test('a typed payment that a file has told of stands for none of the next file',
   expect(await ask(typedOn)).toMatchObject({ known: [{ index: 0, numbers: [0] }], inLedger: [] });
 });
 
-test('what went to a linked brokerage is counted by it, unless the person adds it', async () => {
+test('what went to a linked brokerage, or came back from there, is counted by it, unless the person adds it', async () => {
   addAccount(app.context.store, user.id, { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });
   const deposit = { ...coffee, originalMerchant: 'VANTAGE ISA 4711', count: 1 };
   const ask = async () => (await user.post('/api/bulk-import/known', { payments: [deposit, { ...coffee, count: 1 }] })).known;
   expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 1, isPaidIn: true }]);
   const { originalMerchant } = deposit;
-  const twoEqual = rowsOf({ originalMerchant }, { originalMerchant, number: 1 });
-  expect(await upload(twoEqual), 'sent before that was known').toMatchObject({ insertedCount: 0 });
+  const both = rowsOf({ originalMerchant }, { originalMerchant, number: 1 }, { originalMerchant, ledger: 'Income' });
+  expect(await upload(both), 'sent before that was known').toMatchObject({ insertedCount: 0 });
   expect(await upload(rowsOf({ originalMerchant, number: 1, isAnother: true }))).toMatchObject({ insertedCount: 1 });
   expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 2, isPaidIn: true }]);
 });

@@ -28,7 +28,8 @@ export function findNamed(store: Store, userId: number): (key: string) => boolea
 /** What was paid into a linked brokerage has left the main account by the brokerage's own word. */
 export function findDeposits(store: Store, userId: number): (payment: Record<string, unknown>) => boolean {
   const names = new Household(store, userId).brokerages.flatMap(({ label, brokerageName }) => [label, brokerageName]);
-  return ({ ledger, originalMerchant }) => ledger === 'Spending' && names.some((name) => mentions(textOf(originalMerchant), name));
+  // And what came back from there is in it again.
+  return ({ ledger, originalMerchant }) => ledger !== 'CreditRepay' && names.some((name) => mentions(textOf(originalMerchant), name));
 }
 
 /** Which payments of a file are counted already, by their own names, and which others look like one that the ledger has. */
