@@ -1,12 +1,12 @@
 import { formatMoney } from '#core/amounts';
-import { getDatePart } from '#core/dates';
+import { formatDate, formatLongDate, getDatePart } from '#core/dates';
 import { getCreditActionLabels } from '#core/ledger/creditActions';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
-import { NewEntries, type Sent } from './newEntries';
+import { NewEntries, type Sent, type TypingForm } from './newEntries';
 import { sayAdded, sayWhereItWent } from './sayWhereItWent';
 import { spreadRows } from './spread';
 
@@ -38,11 +38,11 @@ export interface LoanPayment {
 
 const notAnswered = 'No answer came. Lumeto sends it again until there is one: you need not add it a second time.';
 
-/** Several may be under way, and the form may hold the next one: the person has to know which to enter again. */
+/** Several may be under way, and the form may hold the next one: the person has to know which to enter again, also days later. */
 const warnOf =
-  (name: string, amount: number, title = 'Transaction Not Added') =>
+  (name: string, amount: number, date: string, title = 'Transaction Not Added') =>
   ({ success, message, isLost }: OrLost<ApiReply>): void => {
-    const entry = `${name}, ${formatMoney(amount)}`;
+    const entry = [name, formatMoney(amount), ...(date === formatDate() ? [] : [formatLongDate(date)])].join(', ');
     if (success) return sayAdded(`${entry}: It is in your ledger now.`);
     const text = isLost ? notAnswered : message || 'The entry could not be saved.';
     showTransactionWarning(isLost ? UNCONFIRMED : title, `${entry}: ${text}`);
@@ -52,15 +52,15 @@ const warnOf =
 export class LedgerInserts {
   readonly #entries: NewEntries;
 
-  constructor(lumetoService: LumetoService) {
-    this.#entries = new NewEntries(lumetoService);
+  constructor(lumetoService: LumetoService, form: TypingForm) {
+    this.#entries = new NewEntries(lumetoService, form);
   }
 
   /** With what was on its way when the page ended. */
   goOn(): void {
-    this.#entries.goOn(({ name, card, amount }) => ({
+    this.#entries.goOn(({ name, card, amount, date }) => ({
       reads: ['transactions', 'restEasy', 'loans', 'sinkingFunds'],
-      warn: warnOf(name ?? card ?? 'Loan payment', Math.abs(amount)),
+      warn: warnOf(name ?? card ?? 'Loan payment', Math.abs(amount), date),
     }));
   }
 
@@ -73,7 +73,7 @@ export class LedgerInserts {
       { ...spending, year: getDatePart(date, 2), isDpa: isSpread ? String(months) : '0' },
       {
         put: rows,
-        warn: warnOf(name, amount),
+        warn: warnOf(name, amount, date),
         record: {
           title: `Added spending: ${name}`,
           amount,
@@ -93,7 +93,7 @@ export class LedgerInserts {
       { ...income, year: getDatePart(date, 2) },
       {
         put: [row],
-        warn: warnOf(name, amount),
+        warn: warnOf(name, amount, date),
         record: { title: `Added income: ${name}`, amount, details: ['Manual entry', category, date] },
       },
     );
@@ -109,7 +109,7 @@ export class LedgerInserts {
       { ...movement, year: String(getDatePart(date, 2)) },
       {
         put: [row],
-        warn: warnOf(card, amount),
+        warn: warnOf(card, amount, date),
         record: { title: `Added ${getCreditActionLabels(action).title}: ${card}`, amount, details: ['Manual entry', card, date] },
       },
     );
@@ -127,7 +127,7 @@ export class LedgerInserts {
       {
         in: 'restEasy',
         put: [row],
-        warn: warnOf(restEasyMovementLabel(name, amount), Math.abs(amount)),
+        warn: warnOf(restEasyMovementLabel(name, amount), Math.abs(amount), date),
         record: { title: `Added Rava Devi: ${restEasyMovementLabel(name, amount)}`, amount, details: ['Manual entry', date] },
       },
     );
@@ -140,7 +140,7 @@ export class LedgerInserts {
     const { amount, date } = payment;
     const reply = await this.#entries.add('loan/repayments', payment, {
       reads: ['loans', 'transactions'],
-      warn: warnOf(name, amount, 'Loan Payment Not Accepted'),
+      warn: warnOf(name, amount, date, 'Loan Payment Not Accepted'),
       record: { title: `Added loan payment: ${name}`, amount, details: [name, date] },
     });
     if (reply.success) sayWhereItWent([{ ledger: 'LoanRepay', ...payment, name, category: '' }]);

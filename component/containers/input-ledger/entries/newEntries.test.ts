@@ -1,15 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { ApiReply } from '#domain/reply';
+import type { BegunEntry } from '../keptEntry';
 import { NewEntries } from './newEntries';
 
 let sent: { entryKey: string }[];
 let answer: () => Promise<ApiReply>;
 const warn = vi.fn();
 const never = () => new Promise<never>(() => {});
+const typed: BegunEntry = { mode: 'restEasy', months: 1, values: [['inputAmount', '5']], icon: null };
+const form = { read: () => typed, putBack: vi.fn() };
 const service = { insert: (body: { entryKey: string }) => (sent.push(body), answer()) } as unknown as LumetoService;
 const start = () => {
-  const entries = new NewEntries(service);
+  const entries = new NewEntries(service, form);
   entries.goOn(() => ({ reads: [], warn }));
   return entries;
 };
@@ -21,6 +24,7 @@ beforeEach(() => {
   localStorage.setItem('userId', '7');
   sent = [];
   warn.mockClear();
+  form.putBack.mockClear();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.useFakeTimers();
 });
@@ -46,6 +50,15 @@ test('what has no answer is sent again at the next start of its user, as the sam
   await vi.runAllTimersAsync();
   start();
   expect(sent).toHaveLength(4);
+});
+
+test('what is refused at the next start goes back into the form as it was typed', async () => {
+  answer = never;
+  void add(start());
+  answer = () => Promise.resolve({ success: false, message: 'This card was removed.' });
+  start();
+  await vi.runAllTimersAsync();
+  expect(form.putBack.mock.calls).toEqual([[typed]]);
 });
 
 test.each<[string, () => Promise<ApiReply>]>([

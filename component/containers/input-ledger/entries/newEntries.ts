@@ -7,6 +7,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
 import type { BodyOf } from '#domain/api/contract';
 import type { ApiReply } from '#domain/reply';
+import type { BegunEntry } from '../keptEntry';
 import { SentEntries } from './sentEntries';
 
 type Kind = 'spending' | 'income' | 'credit' | 'restEasy' | 'loan/repayments';
@@ -20,6 +21,11 @@ type Change<Of extends Kind, Name extends LedgerListName> = Omit<LedgerChange<Na
 /** What is known of a new entry: where no answer came, `late` brings the one that comes in the end. */
 export type Sent = OrLost<ApiReply> & { late?: Promise<ApiReply> };
 
+/** `typed` is missing in those that an older version has left. */
+type SentEntry<Of extends Kind> = [kind: Of, body: Body<Of>, typed?: BegunEntry];
+
+const contentOf = (kind: Kind, body: object) => JSON.stringify([kind, body]);
+
 const pauseMs = 1000;
 
 /** What says which entry it is. */
@@ -27,6 +33,14 @@ interface KeptBody {
   name?: string;
   card?: string;
   amount: number;
+  date: string;
+}
+
+/** Where entries are typed. */
+export interface TypingForm {
+  read(): BegunEntry;
+  /** With what was refused, for another try. */
+  putBack(typed: BegunEntry): void;
 }
 
 /** Stores what a person typed, each entry once: it is sent until the server has answered, at the next start too. */
@@ -34,26 +48,37 @@ export class NewEntries {
   /** The keys of those whose answer the person no longer waits for, by their content: added again, they are the same payment. */
   readonly #unanswered = new Map<string, string>();
 
-  constructor(private readonly lumetoService: LumetoService) {}
+  constructor(
+    private readonly lumetoService: LumetoService,
+    private readonly form: TypingForm,
+  ) {}
 
   add<Of extends Kind, Name extends LedgerListName = 'transactions'>(kind: Of, body: Body<Of>, change: Change<Of, Name>): Promise<Sent> {
-    const content = JSON.stringify([kind, body]);
-    return this.#send(this.#unanswered.get(content) ?? crypto.randomUUID(), content, change);
+    const entryKey = this.#unanswered.get(contentOf(kind, body)) ?? crypto.randomUUID();
+    return this.#send(entryKey, [kind, body, this.form.read()], change);
   }
 
   /** Nobody has heard what became of the entries that were on their way when the page ended. */
   goOn(changeFor: (body: KeptBody) => Change<Kind, 'transactions'>): void {
-    for (const [entryKey, content] of Object.entries(SentEntries.read())) {
-      const [, body] = JSON.parse(content) as [Kind, KeptBody];
-      void this.#send(entryKey, content, changeFor(body));
+    for (const [entryKey, entry] of Object.entries(SentEntries.read())) {
+      const [kind, body, typed] = JSON.parse(entry) as SentEntry<Kind>;
+      void this.#send(entryKey, [kind, body, typed], changeFor(body as KeptBody));
     }
   }
 
-  async #send<Of extends Kind, Name extends LedgerListName>(entryKey: string, content: string, change: Change<Of, Name>): Promise<Sent> {
-    SentEntries.note(entryKey, content);
-    const [kind, body] = JSON.parse(content) as [Of, BodyOf<`POST /insert/${Of}`> & object];
-    const answer = untilAnswered(() => this.lumetoService.insert({ ...body, entryKey }, kind) as Promise<Reply<Of>>);
-    void answer.then(() => SentEntries.forget(entryKey));
+  async #send<Of extends Kind, Name extends LedgerListName>(
+    entryKey: string,
+    [kind, body, typed]: SentEntry<Of>,
+    change: Change<Of, Name>,
+  ): Promise<Sent> {
+    SentEntries.note(entryKey, JSON.stringify([kind, body, typed]));
+    const content = contentOf(kind, body);
+    const request = { ...body, entryKey } as BodyOf<`POST /insert/${Of}`> & object;
+    const answer = untilAnswered(() => this.lumetoService.insert(request, kind) as Promise<Reply<Of>>);
+    void answer.then(({ success }) => {
+      SentEntries.forget(entryKey);
+      if (!success && typed) this.form.putBack(typed);
+    });
     const reply: OrLost<ApiReply> = await changeLedger<Reply<Of>, Name>({ ...change, send: () => answer });
     if (!reply.isLost) return reply;
     this.#unanswered.set(content, entryKey);

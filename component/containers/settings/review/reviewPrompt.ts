@@ -1,3 +1,4 @@
+import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
 import { EventBus, type Remover } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
 import type { LumetoService } from '#core/service/lumetoService';
@@ -50,6 +51,8 @@ export class ReviewPrompt {
     if ((await this.#openPending(openReview)) || this.#isDismissed || !userId) return;
     const reply = await this.service.ask('GET /api/reviews/mine').catch(() => null);
     if (reply?.shouldPrompt !== true || !this.#isReady || this.#isDismissed || getStored('userId') !== userId) return;
+    // It would take the place of a warning about what is being typed.
+    if (isUserBusy()) return;
     EventBus.emit('Notification:Toast', {
       ...shared,
       id: idStart + userId,
