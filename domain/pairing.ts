@@ -7,9 +7,9 @@ export interface Pair {
 
 /**
  * Gives each a partner of its own, the nearest first. Then they move up until as many as possible have one: of a month's
- * equal fares the nearest may be the next day's. Where some may well have none, `staysNearest` lets nobody move.
+ * equal fares the nearest may be the next day's.
  */
-export function pairUp<Candidate extends Pair>(pairs: readonly Candidate[], staysNearest = false): Candidate[] {
+export function pairUp<Candidate extends Pair>(pairs: readonly Candidate[]): Candidate[] {
   const options = new Map<unknown, Candidate[]>();
   const joined = new Map<unknown, Candidate>();
   const holders = new Map<unknown, unknown>();
@@ -31,6 +31,6 @@ export function pairUp<Candidate extends Pair>(pairs: readonly Candidate[], stay
       join(pair);
       return true;
     });
-  if (!staysNearest) for (const one of options.keys()) if (!joined.has(one)) moveUp(one, new Set());
+  for (const one of options.keys()) if (!joined.has(one)) moveUp(one, new Set());
   return [...joined.values()];
 }

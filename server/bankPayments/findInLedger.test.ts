@@ -14,6 +14,17 @@ const payment = ([ledger, date, amount, originalMerchant = 'Shop', card = 'Giro'
 type Found = { inLedger: { index: number }[] };
 const placesOf = ({ inLedger }: Found) => inLedger.map(({ index }) => index).sort((one, other) => one - other);
 
+/** A card's bill in the file of the account that pays it, and in the card's own. */
+const paid = (date: string, amount: number, card = 'Visa'): Row => [
+  'Spending',
+  date,
+  amount,
+  'NEWDAY',
+  'Giro',
+  { ledger: 'CreditRepay', card },
+];
+const received = (date: string, amount: number): Row => ['CreditRepay', date, amount, 'PAYMENT RECEIVED', 'Visa'];
+
 function openLedger() {
   const { context, addUser } = openTestApp({ now: () => new Date(2026, 5, 20, 12) });
   const user = addUser();
@@ -24,7 +35,10 @@ function openLedger() {
       user.post(`/insert/${kind}`, { ...typed, date: `${date}/2026`, amount, card: 'Giro', name: 'typed', ...more }),
     upload: (...rows: Row[]) =>
       user.post('/api/bulk-import/transactions', {
-        transactions: rows.map((row) => ({ ...payment(row), merchant: row[3], category: 'Home', region: 'United Kingdom' })),
+        transactions: rows.map((row) => {
+          const { rows: reviewed, ...inFile } = payment(row);
+          return { ...inFile, ...reviewed?.[0], inFile, merchant: row[3], category: 'Home', region: 'United Kingdom' };
+        }),
       }),
     /** The places of those that the ledger has. */
     find: async (...rows: Row[]) =>
@@ -97,26 +111,32 @@ test('a fare that an earlier file brought isn’t taken for that of the next day
 
 test('a card’s bill is found by its card, whichever account’s file brought it, and some days later', async () => {
   const { upload, find, type } = openLedger();
-  await upload(['CreditRepay', '30/04', 500, 'VISA', 'Visa']);
-  expect(await find(['CreditRepay', '02/05', 500, 'PAYMENT RECEIVED', 'Visa'], ['Spending', '20/05', 3.2, 'Bus', 'Visa'])).toEqual([0]);
-  const paid: Partial<ReviewedRow> = { ledger: 'CreditRepay', card: 'Visa' };
-  expect(await find(['Spending', '24/04', 500, 'NEWDAY', 'Giro', paid]), 'received six days after it was paid').toEqual([0]);
-  expect(await find(['Spending', '30/04', 500, 'NEWDAY', 'Giro', { ...paid, card: 'Store card' }]), 'of another card').toEqual([]);
+  await upload(paid('30/04', 500));
+  expect(await find(received('02/05', 500), ['Spending', '20/05', 3.2, 'Bus', 'Visa'])).toEqual([0]);
+  await upload(received('30/03', 600));
+  expect(await find(paid('24/03', 600)), 'received six days after it was paid').toEqual([0]);
+  expect(await find(paid('30/03', 600, 'Store card')), 'of another card').toEqual([]);
   await type('spending', '10/05', 80, { name: 'Newday' });
-  expect(await find(['Spending', '10/05', 80, 'NEWDAY', 'Giro', paid]), 'its debt is still open').toEqual([]);
+  expect(await find(paid('10/05', 80)), 'its debt is still open').toEqual([]);
 });
 
 test('of what a card gets every week each file has its own', async () => {
-  const paid = ['08/05', '15/05', '22/05'].map((date): Row => ['CreditRepay', date, 20, 'VISA', 'Visa', { account: 'Giro' }]);
-  const received = ['04/05', '11/05', '18/05'].map((date): Row => ['CreditRepay', date, 20, 'PAYMENT RECEIVED', 'Visa']);
-  const next = ['29/05', '05/06'].map((date): Row => ['CreditRepay', date, 20, 'VISA', 'Visa', { account: 'Giro' }]);
   const [first, second] = [openLedger(), openLedger()];
-  await first.upload(...paid);
-  expect([await first.find(...received), await first.find(...next)]).toEqual([[1, 2], []]);
-  await second.upload(...received);
-  expect(await second.find(...paid)).toEqual([0, 1]);
-  const overHoliday = ['13/05', '18/05', '27/05'].map((date): Row => ['CreditRepay', date, 20, 'PAYMENT RECEIVED', 'Visa']);
-  expect(await first.find(...overHoliday), 'some take five days').toEqual([0, 1, 2]);
+  const all = (row: typeof received, ...dates: string[]) => dates.map((date) => row(date, 20));
+  await first.upload(...all(paid, '08/05', '15/05', '22/05'));
+  expect(await first.find(...all(received, '04/05', '11/05', '18/05'))).toEqual([1, 2]);
+  expect(await first.find(...all(paid, '29/05', '05/06'))).toEqual([]);
+  expect(await first.find(...all(received, '13/05', '18/05', '27/05')), 'some take five days').toEqual([0, 1, 2]);
+  await second.upload(...all(received, '04/05', '11/05', '18/05'));
+  expect(await second.find(...all(paid, '08/05', '15/05', '22/05'))).toEqual([0, 1]);
+});
+
+test('equal bills that were typed are those that the bank books after them', async () => {
+  const { type, find } = openLedger();
+  for (const date of ['12/05', '19/05']) await type('credit', date, 20, { card: 'Visa', action: 'repayment' });
+  expect(await find(paid('13/05', 20), paid('20/05', 20))).toEqual([0, 1]);
+  expect(await find(paid('08/05', 20), paid('13/05', 20), paid('17/05', 20), paid('20/05', 20)), 'two more weren’t typed').toHaveLength(2);
+  expect(await find(paid('26/05', 20)), 'next week’s').toEqual([]);
 });
 
 test('a bill may stand in the ledger for some days after its card has got it', async () => {

@@ -10,23 +10,26 @@ import { fateOf, isOpen } from './fate';
 import type { Household } from './household';
 import { areSides } from './matchers';
 import { payeeKey } from './payees';
-import { daysApart, isNamedAlike, readSurroundings, type Surroundings } from './surroundings';
+import { daysApart, isNamedAlike, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
 
 /** A file may date a payment by its booking, or by the day for which it counts. */
 const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
 /** Some pay their card the same sum every week. */
 const WEEK = 7;
+/** Some banks date a bill later than the card's. */
+const DATED_LATE_DAYS = 3;
 
 /** A payment of a file as the review has it, and the card of the account that tells of it. */
 export interface ReviewedPayment extends FilePayment {
   account: string;
+  /** What the file itself calls that. */
+  cardInFile: string;
 }
 
-/** Rows of the ledger that files have brought, or told of. */
-interface RowsFromFiles {
-  /** They are payments of this very file, known by their own names. */
-  ofThisFile: ReadonlySet<number>;
-  ofOthers: ReadonlySet<number>;
+/** A payment of a file for which a row stands: the file has brought that, or it was there before. */
+interface ToldPayment extends Pick<ReviewedPayment, 'cardInFile'> {
+  day: Day;
+  isOfThisFile: boolean;
 }
 
 /** A payment of the file, as the feed of its account would tell of it. */
@@ -51,7 +54,7 @@ interface Candidate extends Pair {
 export function findInLedger(
   household: Household,
   payments: readonly ReviewedPayment[],
-  fromFiles: RowsFromFiles,
+  toldOf: (row: number) => readonly ToldPayment[],
 ): ReadonlyMap<number, number | null> {
   const file = new FilePayments(payments.flatMap((payment, place) => readAs(household, payment, place)));
   const dates = file.left.map(({ bookedOn }) => bookedOn).toSorted();
@@ -59,8 +62,9 @@ export function findInLedger(
   const days: Days = { first: dates[0], last: dates.at(-1)! };
   matchFeed(file, household, days);
   const looks = lookAround(file, household, days);
-  const rows = looks.flatMap((look) => findRows(look, days, fromFiles));
-  matchRows(file, rows);
+  const rows = looks.flatMap((look) => findRows(look, days, toldOf));
+  file.match(rows.filter((row) => row.isNamedAlike));
+  file.match(rows);
   file.match(looks.flatMap(findOtherSides));
   return file.found;
 }
@@ -94,9 +98,9 @@ class FilePayments {
   }
 
   /** Gives each a record or a row of its own, as far as there are any left. */
-  match(candidates: readonly Candidate[], { staysNearest = false } = {}): void {
+  match(candidates: readonly Candidate[]): void {
     const free = candidates.filter(({ one, other }) => this.open.has(one) && !this.taken.has(other));
-    for (const { one, other, comesIn } of pairUp(free, staysNearest)) {
+    for (const { one, other, comesIn } of pairUp(free)) {
       this.taken.add(other);
       if (comesIn) continue;
       this.found.set(one.place, typeof other === 'number' ? other : null);
@@ -116,40 +120,42 @@ function matchFeed(file: FilePayments, household: Household, days: Days): void {
   file.match(findTold(file.left, told, ({ accountId, amount }) => [accountId, amount]));
 }
 
-/** A row that no bank has told of. */
+/** A row that no feed has told of. */
 interface RowCandidate extends Candidate {
   isNamedAlike: boolean;
-  isBill: boolean;
-  /** A bill leaves one account, and reaches the card's on that day or later. */
-  isBillInOrder: boolean;
 }
 
-/** What was typed, or came from other files: the surest first. */
-function matchRows(file: FilePayments, rows: readonly RowCandidate[]): void {
-  file.match(rows.filter(({ isBillInOrder }) => isBillInOrder));
-  // Some banks date a bill later than the card’s. Then only the nearest counts: a card may get one before the file begins or after it ends.
-  const bills = rows.filter(({ isBill }) => isBill);
-  file.match(bills, { staysNearest: true });
-  file.match(rows.filter((row) => row.isNamedAlike));
-  file.match(rows);
+function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => readonly ToldPayment[]): RowCandidate[] {
+  return around.typed
+    .filter((row) => mayStandFor(row, one, toldOf(row.id), days))
+    .map((row) => ({
+      one,
+      other: row.id,
+      // Banks book in the order in which one pays: what was paid last may be booked in the next file only.
+      distance: row.day + daysApart(row, one) / 100,
+      // People write "Pret" for "PRET A MANGER".
+      isNamedAlike: one.payment.ledger === 'CreditRepay' || isNamedAlike(row, around) || mentions(one.counterparty, row.name),
+    }));
 }
 
-function findRows({ one, around }: Look, { first, last }: Days, { ofThisFile, ofOthers }: RowsFromFiles): RowCandidate[] {
-  const { ledger, card } = one.payment;
-  const paysCard = ledger === 'CreditRepay';
-  return around.typed.flatMap((row) => {
-    const distance = daysApart(row, one);
-    const isBill = row.ledger === 'CreditRepay' && distance < WEEK;
-    const isOfItsDays = row.day >= first && row.day <= last;
-    // What another file brought for other days is something else: yesterday's fare, say. A card's bill stands in two files.
-    if (ofThisFile.has(row.id) || (ofOthers.has(row.id) && !isBill && !isOfItsDays)) return [];
-    // A bill only lowers what is owed as a repayment.
-    if (paysCard && !(row.ledger === 'CreditRepay' && row.card === card)) return [];
-    const isBillInOrder = isBill && (one.amount > 0 ? row.day <= one.bookedOn : row.day >= one.bookedOn);
-    // People write "Pret" for "PRET A MANGER".
-    const isNamed = paysCard || isNamedAlike(row, around) || mentions(one.counterparty, row.name);
-    return [{ one, other: row.id, distance, isBill, isBillInOrder, isNamedAlike: isNamed }];
-  });
+/** A row stands for one payment of an account. A card's bill is one of two accounts. */
+function mayStandFor(row: TypedRow, one: FileRecord, told: readonly ToldPayment[], { first, last }: Days): boolean {
+  const { ledger, card, cardInFile } = one.payment;
+  const isBill = row.ledger === 'CreditRepay';
+  // A bill only lowers what is owed as a repayment.
+  if (ledger === 'CreditRepay' && !(isBill && row.card === card)) return false;
+  const isOfOtherAccount = (each: ToldPayment) => isBill && each.cardInFile !== cardInFile;
+  // On a day that this file has, too, the bank may only have written it otherwise.
+  const isOfOtherDays = ({ day }: ToldPayment) => day < first || day > last;
+  if (told.some((each) => each.isOfThisFile || (isOfOtherDays(each) && !isOfOtherAccount(each)))) return false;
+  return !isBill || isSameBill(row, one, told.find(isOfOtherAccount));
+}
+
+/** People type any day of its way. By what the other account's file has told it first leaves that one, and then reaches the card. */
+function isSameBill(row: TypedRow, { bookedOn, amount }: FileRecord, otherSide?: ToldPayment): boolean {
+  if (!otherSide) return Math.abs(daysBetween(row.day, bookedOn)) < WEEK;
+  const days = daysBetween(otherSide.day, bookedOn) * Math.sign(amount);
+  return days >= -DATED_LATE_DAYS && days < WEEK;
 }
 
 /** Nobody has decided about it yet, and the bank says nothing else of it. */

@@ -110,6 +110,22 @@ test('a typed payment that a file has told of stands for none of the next file',
   expect(await ask(typedOn)).toMatchObject({ known: [{ index: 0, numbers: [0] }], inLedger: [] });
 });
 
+test('a card’s bill that its account has told of stands for no later one there, but for that of the card’s own file', async () => {
+  const bill = { ledger: 'CreditRepay', card: 'Amex', amount: '50.00' } as const;
+  const inFile = (date: string) => ({ ...coffee, originalMerchant: 'AMERICAN EXPRESS', amount: '50.00', date });
+  const paid = (date: string) => ({ ...inFile(date), count: 1, rows: [{ number: 0, ...bill, account: 'Current' }] });
+  const received = (date: string) => ({ ...bill, originalMerchant: 'PAYMENT RECEIVED', date, count: 1 });
+  const find = async (...payments: object[]) => (await user.post('/api/bulk-import/known', { payments })).inLedger;
+  await user.post('/insert/credit', { ...bill, amount: 50, date: '29/09/2026', action: 'repayment' });
+  const [{ entries }] = await find(paid('30/09/2026'));
+  const recognised = [{ ...inFile('30/09/2026'), number: 0, entryId: entries[0] }];
+  await user.post('/api/bulk-import/transactions', { transactions: rowsOf({ date: '12/09/2026' }), recognised });
+  expect(await find(paid('03/10/2026'))).toEqual([]);
+  const second = { ...inFile('03/10/2026'), ...bill, inFile: inFile('03/10/2026') };
+  expect(await upload([second])).toMatchObject({ insertedCount: 1 });
+  expect(await find(received('01/10/2026'), received('05/10/2026'), received('06/10/2026'))).toHaveLength(2);
+});
+
 test('what went to a linked brokerage, or came back from there, is counted by it, unless the person adds it', async () => {
   addAccount(app.context.store, user.id, { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });
   const deposit = { ...coffee, originalMerchant: 'VANTAGE ISA 4711', count: 1 };

@@ -4,9 +4,9 @@ import { Household } from '#server/bankPayments/household';
 import { findMerchant } from '#server/bankPayments/merchants';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
+import { filePaymentsMigrations } from './filePayments';
 import { importRows } from './importedRows';
 import { findKnownPayments } from './knownPayments';
-import { recognisedPaymentsMigration } from './recognisedPayments';
 import { findGivenName, merchantNamesMigration } from './merchantNames';
 import { deleteMapping, mappingKeysMigration, mappingsMigration, readMappings, saveMapping } from './savedMappings';
 
@@ -16,7 +16,7 @@ const confidence = { sure: 98, likely: 92 };
 /** Payments from a bank's file. */
 export const bulkImport: Field = {
   name: 'bulkImport',
-  migrations: [mappingsMigration, mappingKeysMigration, merchantNamesMigration, recognisedPaymentsMigration],
+  migrations: [mappingsMigration, mappingKeysMigration, merchantNamesMigration, ...filePaymentsMigrations],
   routes(routes, context) {
     const { store, now } = context;
 

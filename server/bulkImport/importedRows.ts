@@ -12,16 +12,16 @@ import { addEntries } from '#server/ledger/entries';
 import { readCard, readCreditCard, readDescription, readMoney, readName, readPayment, readReceivingCard } from '#server/ledger/entryRules';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { findDeposits, findNamed, keyOfPayment } from './knownPayments';
+import { findNamed, keepPayments, keyOfPayment, namePayment, type NamedPayment, type KeptPayment } from './filePayments';
+import { findDeposits } from './knownPayments';
 import { rememberNames } from './merchantNames';
-import { rememberRecognised } from './recognisedPayments';
 
 type Request = Record<string, unknown>;
 
 interface ReadRow {
   entry: NewEntry;
-  /** Names the payment: it comes in once, however many files hold it. */
-  key: string;
+  /** As the file has it: it comes in once, however many files hold it. */
+  payment: NamedPayment;
   /** A linked brokerage counts it, which the page may not have known yet. */
   staysOut: boolean;
 }
@@ -34,12 +34,12 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   if (request.comparedTo !== undefined && Number(request.comparedTo) !== context.changes.versions(userId).transactions)
     throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
   const cards = readCards(store, userId);
-  const keyOfRow = startKeys();
+  const nameInTurn = startNames();
   const isDeposit = findDeposits(store, userId);
   const rows = sent.map((row, index) => {
     try {
-      const payment = { ...row, ...recordOf(row.inFile) };
-      return { entry: readEntry(row, cards), key: keyOfRow(row), staysOut: !row.isAnother && isDeposit(payment) };
+      const inFile = { ...row, ...recordOf(row.inFile) };
+      return { entry: readEntry(row, cards), payment: nameInTurn(inFile), staysOut: !row.isAnother && isDeposit(inFile) };
     } catch (problem) {
       if (problem instanceof Refusal) throw new Refusal(`Transaction ${Number(row.index) || index + 1}: ${problem.message}`);
       throw problem;
@@ -48,10 +48,10 @@ export function importRows(context: ServerContext, userId: number, request: Requ
 
   const isNamed = findNamed(store, userId);
   const seen = new Set<string>();
-  const fresh = rows.filter(({ key, staysOut }) => !staysOut && !seen.has(key) && seen.add(key) && !isNamed(key));
+  const fresh = rows.filter(({ payment: { key }, staysOut }) => !staysOut && !seen.has(key) && seen.add(key) && !isNamed(key));
   const totalAmount = fromPence(fresh.reduce((sum, { entry }) => sum + entry.pence, 0));
   const result = { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount, olderCount: 0 };
-  rememberRecognised(store, userId, request.recognised);
+  keepPayments(store, userId, readRecognised(request.recognised));
   if (!fresh.length) return result;
 
   addAll(context, userId, fresh, raise);
@@ -74,8 +74,11 @@ function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow
     userId,
     rows.map(({ entry }) => entry),
   );
-  const setKey = store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?');
-  ids.forEach((id, index) => setKey.run(rows[index].key, id));
+  keepPayments(
+    store,
+    userId,
+    rows.map(({ payment }, index) => ({ ...payment, entryId: ids[index] })),
+  );
   raise('transactions');
   // What was chosen last holds for the next payment there. Money back says nothing of what is bought from a shop.
   const isTelling = ({ ledger, card }: NewEntry) => ledger === 'Spending' || (ledger === 'Income' && !card);
@@ -84,6 +87,12 @@ function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow
     const paidWith = ledger === 'Spending' ? card : undefined;
     if (rememberMerchant(store, userId, { name: merchant, category, card: paidWith, region })) raise('merchantMap');
   }
+}
+
+/** A row that stands for a payment of this file stands for none of the next one's, and isn't asked about again. */
+function readRecognised(payments: unknown): KeptPayment[] {
+  const all = Array.isArray(payments) ? payments.map(recordOf) : [];
+  return all.map((payment) => ({ ...namePayment(payment, Number(payment.number) || 0), entryId: Number(payment.entryId) || 0 }));
 }
 
 function readEntry(row: Request, cards: CardLists): NewEntry {
@@ -99,14 +108,13 @@ function readEntry(row: Request, cards: CardLists): NewEntry {
   return { ledger: 'Spending', ...payment, card: readCard(cards, row.card).card, description: readDescription(row.description) };
 }
 
-/** Gives each row of an upload its key in turn: several equal payments are told apart by their number. */
-function startKeys(): (row: Request) => string {
+/** Names the payments of an upload in turn: several equal ones are told apart by their number. */
+function startNames(): (payment: Request) => NamedPayment {
   const seen = new Map<string, number>();
-  return (row) => {
-    const payment = { ...row, ...recordOf(row.inFile) };
+  return (payment) => {
     const first = keyOfPayment(payment, 0);
     const number = seen.get(first) ?? 0;
     seen.set(first, number + 1);
-    return keyOfPayment(payment, Number.isSafeInteger(row.number) ? Number(row.number) : number);
+    return namePayment(payment, Number.isSafeInteger(payment.number) ? Number(payment.number) : number);
   };
 }

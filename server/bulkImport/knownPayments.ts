@@ -1,29 +1,13 @@
-import { createHash } from 'node:crypto';
 import type { KnownPayment, PaymentsInLedger } from '#domain/bulkImport';
 import { mentions } from '#domain/ledger/bankPayments';
 import { findInLedger, type ReviewedPayment } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
+import { findNamed, findPaymentsOf, keyOfPayment } from './filePayments';
 
-const PREFIX = 'csv:';
 /** More equal payments than one day can have. */
 const MOST_EQUALS = 1000;
-
-/**
- * Names a payment by what the bank said of it, for everything else may have changed since, and by its number among
- * equal ones. Its place in the file says nothing: the next file often begins with the end of the last one.
- */
-export function keyOfPayment({ originalMerchant, date, amount, card, ledger }: Record<string, unknown>, number: number): string {
-  const payment = JSON.stringify([originalMerchant, date, amount, card, ledger].map(textOf));
-  return PREFIX + createHash('sha256').update(`${number}${payment}`).digest('hex').slice(0, 40);
-}
-
-/** Whether the ledger has a payment that a file told of, by its name. */
-export function findNamed(store: Store, userId: number): (key: string) => boolean {
-  const named = store.prepare(`SELECT 1 FROM (${FROM_FILES}) WHERE entry_key = @key`).pluck();
-  return (key) => named.get({ userId, key }) !== undefined;
-}
 
 /** What was paid into a linked brokerage has left the main account by the brokerage's own word. */
 export function findDeposits(store: Store, userId: number): (payment: Record<string, unknown>) => boolean {
@@ -69,13 +53,10 @@ function compareWithLedger(
   );
   if (!left.length) return [];
   const named = new Set(known.flatMap((each) => each.numbers.map((number) => keyOfPayment(asked[each.index], number))));
-  const brought = store.prepare(FROM_FILES).raw().all({ userId }) as [id: number, key: string][];
-  const idsOf = (rows: typeof brought) => new Set(rows.map(([id]) => id));
-  const found = findInLedger(
-    new Household(store, userId),
-    left.map(({ payment }) => payment),
-    { ofThisFile: idsOf(brought.filter(([, key]) => named.has(key))), ofOthers: idsOf(brought.filter(([, key]) => !named.has(key))) },
-  );
+  const paymentsOf = findPaymentsOf(store);
+  const toldOf = (row: number) => paymentsOf(row).map((payment) => ({ ...payment, isOfThisFile: named.has(payment.key) }));
+  const payments = left.map(({ payment }) => payment);
+  const found = findInLedger(new Household(store, userId), payments, toldOf);
   const places = new Map<number, PaymentsInLedger>();
   for (const [place, entry] of found) {
     const { index, number } = left[place];
@@ -85,14 +66,9 @@ function compareWithLedger(
   return [...places.values()];
 }
 
-/** Rows that a file has brought, and those that were there before it told of their payments. */
-const FROM_FILES = `
-  SELECT id, entry_key FROM ledger_entries WHERE user_id = @userId AND entry_key >= '${PREFIX}' AND entry_key < '${PREFIX}g'
-  UNION ALL SELECT entry_id, payment_key FROM file_payments WHERE user_id = @userId`;
-
 function readReviewed(payment: Record<string, unknown>, row: Record<string, unknown>): ReviewedPayment {
   const { originalMerchant, date, amount, card, ledger, account } = recordOf({ account: payment.card, ...payment, ...row });
   const kind = (['Income', 'CreditRepay'] as const).find((each) => each === ledger) ?? 'Spending';
   const texts = { originalMerchant: textOf(originalMerchant), date: textOf(date), amount: textOf(amount) };
-  return { ...texts, card: textOf(card), account: textOf(account), ledger: kind };
+  return { ...texts, card: textOf(card), cardInFile: textOf(payment.card), account: textOf(account), ledger: kind };
 }

@@ -76,4 +76,5 @@ export const stepOrder = [
   'banks-15-opening',
   'file-merchants-1',
   'file-payments-1',
+  'file-payments-2-accounts',
 ] as const;

@@ -1,0 +1,75 @@
+import { createHash } from 'node:crypto';
+import { parseDay, type Day } from '#domain/dates';
+import type { Migration, Store } from '#server/core/database';
+import { textOf } from '#server/core/input';
+
+export const filePaymentsMigrations: Migration[] = [
+  {
+    name: 'file-payments-1',
+    // Beside the rows: one that was typed keeps the key under which its device may send it again.
+    sql: `CREATE TABLE file_payments (
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            payment_key TEXT NOT NULL,
+            entry_id INTEGER NOT NULL REFERENCES ledger_entries ON DELETE CASCADE,
+            PRIMARY KEY (user_id, payment_key)
+          ) STRICT, WITHOUT ROWID;
+          CREATE INDEX file_payments_by_entry ON file_payments (entry_id);`,
+  },
+  {
+    name: 'file-payments-2-accounts',
+    // Nobody knows any more which account's file brought an older one.
+    sql: `ALTER TABLE file_payments ADD COLUMN card_in_file TEXT NOT NULL DEFAULT '';
+          ALTER TABLE file_payments ADD COLUMN day INTEGER NOT NULL DEFAULT 0;
+          INSERT OR IGNORE INTO file_payments (user_id, payment_key, entry_id)
+          SELECT user_id, entry_key, id FROM ledger_entries WHERE entry_key GLOB 'csv:*';
+          UPDATE file_payments SET day = (SELECT day FROM ledger_entries WHERE id = entry_id);
+          UPDATE ledger_entries SET entry_key = NULL WHERE entry_key GLOB 'csv:*';`,
+  },
+];
+
+/** A payment as a file has told of it. */
+export interface NamedPayment {
+  key: string;
+  /** What the file calls the card of its account. */
+  cardInFile: string;
+  day: Day;
+}
+
+/** The ledger's row for it is one that the file brought, or one that was there before. */
+export interface KeptPayment extends NamedPayment {
+  entryId: number;
+}
+
+/**
+ * Names a payment by what the bank said of it, for everything else may have changed since, and by its number among
+ * equal ones. Its place in the file says nothing: the next file often begins with the end of the last one.
+ */
+export function keyOfPayment({ originalMerchant, date, amount, card, ledger }: Record<string, unknown>, number: number): string {
+  const payment = JSON.stringify([originalMerchant, date, amount, card, ledger].map(textOf));
+  return `csv:${createHash('sha256').update(`${number}${payment}`).digest('hex').slice(0, 40)}`;
+}
+
+export function namePayment(payment: Record<string, unknown>, number: number): NamedPayment {
+  return { key: keyOfPayment(payment, number), cardInFile: textOf(payment.card), day: parseDay(textOf(payment.date)) ?? 0 };
+}
+
+/** From now on each row stands for its payment. */
+export function keepPayments(store: Store, userId: number, payments: readonly KeptPayment[]): void {
+  const save = store.prepare(
+    `INSERT OR REPLACE INTO file_payments (user_id, payment_key, entry_id, card_in_file, day)
+     SELECT user_id, @key, id, @cardInFile, @day FROM ledger_entries WHERE id = @entryId AND user_id = @userId`,
+  );
+  for (const payment of payments) save.run({ userId, ...payment });
+}
+
+/** What files have told of a row. */
+export function findPaymentsOf(store: Store): (entryId: number) => NamedPayment[] {
+  const find = store.prepare('SELECT payment_key AS key, card_in_file AS cardInFile, day FROM file_payments WHERE entry_id = ?');
+  return (entryId) => find.all(entryId) as NamedPayment[];
+}
+
+/** Whether the ledger has a payment that a file told of, by its name. */
+export function findNamed(store: Store, userId: number): (key: string) => boolean {
+  const named = store.prepare('SELECT 1 FROM file_payments WHERE user_id = ? AND payment_key = ?').pluck();
+  return (key) => named.get(userId, key) !== undefined;
+}
