@@ -1,10 +1,11 @@
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
-import { isTextList } from '#server/core/input';
+import { isTextList, textOf } from '#server/core/input';
 import { findRecord, readQuestions, selectRecords, type BankRecord } from './bankRecord';
-import { setFate, updateRecord } from './fate';
+import { askAboutRow, setFate, updateRecord } from './fate';
 import { Household } from './household';
 import { matchRecords } from './matchRecords';
+import { readSurroundings } from './surroundings';
 import { startWork, type Work } from './work';
 
 /** With every decision more is known: what is asked may be clear by now, or rest on something else. */
@@ -59,6 +60,26 @@ function reopenMoves(work: Work, accountId: string): BankRecord[] {
     return both;
   });
 }
+
+/**
+ * An entry that waited for a connection comes after what the banks have told since. Whether one of that is the same payment, the
+ * user is asked, as if the entry had been there in time.
+ */
+export function askAboutLateEntry(context: ServerContext, userId: number, rowId: number | undefined, typedAt: unknown, raise: Raise): void {
+  const typed = Date.parse(textOf(typedAt));
+  if (!rowId || Number.isNaN(typed)) return;
+  const told = selectRecords(context.store, TOLD_SINCE, userId, userId, new Date(typed).toISOString());
+  if (told.length === 0) return;
+  const work = startWork(context, userId, raise);
+  const same = told.find((record) => readSurroundings(work.household, record).typed.some(({ id }) => id === rowId));
+  if (!same) return;
+  askAboutRow(work, same, { records: [], entries: [rowId], reasons: ['possible_duplicate'] });
+  raise('bankSync');
+}
+
+const TOLD_SINCE = `
+  WHERE user_id = ? AND import_state = 'imported' AND role IS NULL
+    AND import_id IN (SELECT bank_import_id FROM ledger_imports WHERE user_id = ? AND imported_at > ?)`;
 
 /** Payments from days without access. The user's word to import them holds whatever the accounts' settings say. */
 export function matchRecovered(context: ServerContext, userId: number, ids: readonly string[], isWanted: boolean, raise: Raise): void {

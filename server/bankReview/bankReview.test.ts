@@ -192,6 +192,24 @@ test('a payment that is booked for the amount of a typed row is asked about, wha
   expect([await rows(), await read()]).toEqual([[['Spending', 'J Smith', 25.62]], []]);
 });
 
+test.each([
+  ['before its bank told of the payment, but arrives later, is asked about', '2026-05-01T12:00:00.000Z', 1],
+  ['afterwards is another payment', '2999-01-01T12:00:00.000Z', 0],
+])('what was typed %s', async (_what, typedAt, questions) => {
+  const { says, sync, pay, decide, rows, user, read } = await openHousehold();
+  says.current = [pay('TESCO STORES 3124', -1250), pay('TESCO STORES 3124', -900)];
+  await sync();
+  const typed = { ...details, date: '06/05/2026', isDpa: '0', description: 'For Ann', sinkingFund: null };
+  await user.post('/insert/spending', { ...typed, amount: 12.5, name: 'Tesco', typedAt });
+  await sync();
+  const asked = (await read()).map((row) => row.lumetoBankTransaction);
+  expect([asked.length, (await rows()).length]).toEqual([questions, 3]);
+  if (asked.length === 0) return;
+  expect(asked[0]).toMatchObject({ classification: { reviewReasons: ['possible_duplicate'] } });
+  await decide(asked[0], 'remove');
+  expect([(await rows()).length, await read()]).toEqual([2, []]);
+});
+
 test('an account without a card asks about every purchase that was typed, and links none by itself', async () => {
   const { context, accounts, says, sync, pay, read, rows, user } = await openHousehold();
   configureCard(context.store, user.id, accounts.current, null);

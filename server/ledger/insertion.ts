@@ -43,7 +43,7 @@ export interface Origin {
 const typed: Origin = { label: 'Manual entry', source: 'manual', paymentRail: 'manual' };
 
 /** Stores one new row, or answers what became of it when it is sent again. */
-type Insertion = (context: ServerContext, userId: number, request: Request, raise: Raise, origin?: Origin) => StoredRows;
+export type Insertion = (context: ServerContext, userId: number, request: Request, raise: Raise, origin?: Origin) => StoredRows;
 
 /** `add` checks the entry, stores it and gives its id, of several rows the first one's. */
 function once(add: (context: ServerContext, userId: number, request: Request, raise: Raise, origin: Origin) => number): Insertion {

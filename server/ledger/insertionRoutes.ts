@@ -1,13 +1,20 @@
+import { askAboutLateEntry } from '#server/bankPayments/matchAgain';
+import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import type { Routes } from '#server/core/routes';
 import { editEntry } from './edit';
-import { insertCreditMovement, insertIncome, insertLoanPayment, insertReserveMovement, insertSpending } from './insertion';
+import { insertCreditMovement, insertIncome, insertLoanPayment, insertReserveMovement, insertSpending, type Insertion } from './insertion';
 
 export function insertionRoutes(routes: Routes, context: ServerContext): void {
-  routes.write('POST /insert/spending', ({ user, body }, raise) => insertSpending(context, user.id, body, raise));
-  routes.write('POST /insert/income', ({ user, body }, raise) => insertIncome(context, user.id, body, raise));
-  routes.write('POST /insert/credit', ({ user, body }, raise) => insertCreditMovement(context, user.id, body, raise));
+  const insertPayment = (insert: Insertion, userId: number, body: Parameters<Insertion>[2], raise: Raise) => {
+    const stored = insert(context, userId, body, raise);
+    askAboutLateEntry(context, userId, stored.rowId, body.typedAt, raise);
+    return stored;
+  };
+  routes.write('POST /insert/spending', ({ user, body }, raise) => insertPayment(insertSpending, user.id, body, raise));
+  routes.write('POST /insert/income', ({ user, body }, raise) => insertPayment(insertIncome, user.id, body, raise));
+  routes.write('POST /insert/credit', ({ user, body }, raise) => insertPayment(insertCreditMovement, user.id, body, raise));
   routes.write('POST /insert/restEasy', ({ user, body }, raise) => insertReserveMovement(context, user.id, body, raise));
-  routes.write('POST /insert/loan/repayments', ({ user, body }, raise) => insertLoanPayment(context, user.id, body, raise));
+  routes.write('POST /insert/loan/repayments', ({ user, body }, raise) => insertPayment(insertLoanPayment, user.id, body, raise));
   routes.write('POST /insert/edit', ({ user, body }, raise) => editEntry(context, user.id, body, raise));
 }

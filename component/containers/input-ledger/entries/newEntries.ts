@@ -24,7 +24,8 @@ export type Sent = OrLost<ApiReply> & { late?: Promise<ApiReply> };
 /** `typed` is missing in those that an older version has left. */
 type SentEntry<Of extends Kind> = [kind: Of, body: Body<Of>, typed?: BegunEntry];
 
-const contentOf = (kind: Kind, body: object) => JSON.stringify([kind, body]);
+/** The same for an entry that is typed again. */
+const contentOf = (kind: Kind, { typedAt: _typedAt, ...body }: Pick<Body<Kind>, 'typedAt'>) => JSON.stringify([kind, body]);
 
 const pauseMs = 1000;
 
@@ -55,7 +56,8 @@ export class NewEntries {
 
   add<Of extends Kind, Name extends LedgerListName = 'transactions'>(kind: Of, body: Body<Of>, change: Change<Of, Name>): Promise<Sent> {
     const entryKey = this.#unanswered.get(contentOf(kind, body)) ?? crypto.randomUUID();
-    return this.#send(entryKey, [kind, body, this.form.read()], change);
+    const typedAt = new Date().toISOString();
+    return this.#send(entryKey, [kind, { ...body, typedAt }, this.form.read()], change);
   }
 
   /** Nobody has heard what became of the entries that were on their way when the page ended. */
