@@ -67,14 +67,15 @@ function takeOver({ store, now }: ServerContext, link: Link, told: GrantedAccoun
     )
     .get(link.id, told.id, told.label) as KnownAccount | undefined;
   const reported = reportedIn(told);
-  const { id, isNews, ...paidIn } = known ? follow(store, link, known, told, reported, today) : begin(store, link, told, reported, today);
+  const readOn = told.asOf ?? today;
+  const { id, isNews, ...paidIn } = known ? follow(store, link, known, told, reported, today) : begin(store, link, told, reported, readOn);
   store
     .prepare(
       `UPDATE brokerage_accounts SET link_id = @linkId, source_id = @sourceId, reported_pence = @reported, explained_pence = @explained,
-                                     applied_pence = @applied, read_on = @today
+                                     applied_pence = @applied, read_on = @readOn
        WHERE id = @id`,
     )
-    .run({ id, linkId: link.id, sourceId: told.id, reported, today, ...paidIn });
+    .run({ id, linkId: link.id, sourceId: told.id, reported, readOn, ...paidIn });
   return isNews;
 }
 
@@ -95,14 +96,14 @@ interface Taken {
   isNews: boolean;
 }
 
-function begin(store: Store, { userId }: Link, told: GrantedAccount, reported: Pence, today: Day): Taken {
+function begin(store: Store, { userId }: Link, told: GrantedAccount, reported: Pence, readOn: Day): Taken {
   const id = randomUUID();
   const account = convertAccount(store, told, currencyOf(store, userId));
   const applied = told.isHistoryComplete ? investedIn(account) : null;
   addAccount(store, userId, { ...account, id, appliedPence: applied });
   store
     .prepare('UPDATE brokerage_accounts SET settled_on = ?, is_verified = ? WHERE id = ?')
-    .run(today, Number(told.isHistoryComplete), id);
+    .run(readOn, Number(told.isHistoryComplete), id);
   keepHistory(store, { userId, accountId: id, currency: told.currency }, told.activities);
   forgetGains(store, userId);
   return { id, applied, explained: reported, isNews: true };
