@@ -57,7 +57,7 @@ export interface KnownPayment {
   /** The first number that neither the file nor the ledger has. */
   next: number;
   /** It went to a linked brokerage or came back from there, which counts it. */
-  isPaidIn?: true;
+  isCapital?: true;
 }
 
 /** Payments that look like some in the ledger. */

@@ -130,12 +130,12 @@ test('what went to a linked brokerage, or came back from there, is counted by it
   addAccount(app.context.store, user.id, { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });
   const deposit = { ...coffee, originalMerchant: 'VANTAGE ISA 4711', count: 1 };
   const ask = async () => (await user.post('/api/bulk-import/known', { payments: [deposit, { ...coffee, count: 1 }] })).known;
-  expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 1, isPaidIn: true }]);
+  expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 1, isCapital: true }]);
   const { originalMerchant } = deposit;
   const both = rowsOf({ originalMerchant }, { originalMerchant, number: 1 }, { originalMerchant, ledger: 'Income' });
   expect(await upload(both), 'sent before that was known').toMatchObject({ insertedCount: 0 });
   expect(await upload(rowsOf({ originalMerchant, number: 1, isAnother: true }))).toMatchObject({ insertedCount: 1 });
-  expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 2, isPaidIn: true }]);
+  expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 2, isCapital: true }]);
 });
 
 test.each<[string, Partial<ImportedRow>, string]>([

@@ -13,7 +13,7 @@ import { readCard, readCreditCard, readDescription, readMoney, readName, readPay
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { findNamed, keepPayments, keyOfPayment, namePayment, type NamedPayment, type KeptPayment } from './filePayments';
-import { findDeposits } from './knownPayments';
+import { findCapital } from './knownPayments';
 import { rememberNames } from './merchantNames';
 
 type Request = Record<string, unknown>;
@@ -35,11 +35,11 @@ export function importRows(context: ServerContext, userId: number, request: Requ
     throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
   const cards = readCards(store, userId);
   const nameInTurn = startNames();
-  const isDeposit = findDeposits(store, userId);
+  const isCapital = findCapital(store, userId);
   const rows = sent.map((row, index) => {
     try {
       const inFile = { ...row, ...recordOf(row.inFile) };
-      return { entry: readEntry(row, cards), payment: nameInTurn(inFile), staysOut: !row.isAnother && isDeposit(inFile) };
+      return { entry: readEntry(row, cards), payment: nameInTurn(inFile), staysOut: !row.isAnother && isCapital(inFile) };
     } catch (problem) {
       if (problem instanceof Refusal) throw new Refusal(`Transaction ${Number(row.index) || index + 1}: ${problem.message}`);
       throw problem;

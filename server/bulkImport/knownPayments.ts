@@ -9,10 +9,9 @@ import { findNamed, findPaymentsOf, keyOfPayment } from './filePayments';
 /** More equal payments than one day can have. */
 const MOST_EQUALS = 1000;
 
-/** What was paid into a linked brokerage has left the main account by the brokerage's own word. */
-export function findDeposits(store: Store, userId: number): (payment: Record<string, unknown>) => boolean {
+/** What moves between the main account and a linked brokerage does so by the brokerage's own word. */
+export function findCapital(store: Store, userId: number): (payment: Record<string, unknown>) => boolean {
   const names = new Household(store, userId).brokerages.flatMap(({ label, brokerageName }) => [label, brokerageName]);
-  // And what came back from there is in it again.
   return ({ ledger, originalMerchant }) => ledger !== 'CreditRepay' && names.some((name) => mentions(textOf(originalMerchant), name));
 }
 
@@ -20,16 +19,16 @@ export function findDeposits(store: Store, userId: number): (payment: Record<str
 export function findKnownPayments(store: Store, userId: number, sent: unknown): { known: KnownPayment[]; inLedger: PaymentsInLedger[] } {
   const asked = Array.isArray(sent) ? sent.map(recordOf) : [];
   const isNamed = findNamed(store, userId);
-  const isDeposit = findDeposits(store, userId);
+  const movesCapital = findCapital(store, userId);
   const known = asked.flatMap((payment, index): KnownPayment[] => {
     const isKnown = (number: number) => isNamed(keyOfPayment(payment, number));
     const all = numbersOf(payment);
-    const isPaidIn = isDeposit(payment);
-    const numbers = isPaidIn ? all : all.filter(isKnown);
+    const isCapital = movesCapital(payment);
+    const numbers = isCapital ? all : all.filter(isKnown);
     if (!numbers.length) return [];
     let next = all.length;
     while (isKnown(next)) next += 1;
-    return [{ index, numbers, next, ...(isPaidIn && { isPaidIn }) }];
+    return [{ index, numbers, next, ...(isCapital && { isCapital }) }];
   });
   return { known, inLedger: compareWithLedger(store, userId, asked, known) };
 }

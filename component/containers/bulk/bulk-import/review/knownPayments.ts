@@ -25,7 +25,7 @@ export class KnownPayments {
     const { rowIndex, mode, inFile } = transaction;
     if (this.session.otherPayments.has(rowIndex)) return null;
     const known = this.#known.get(inFile.equals.text);
-    if (known?.numbers.includes(inFile.number)) return known.isPaidIn ? 'brokerage' : 'file';
+    if (known?.numbers.includes(inFile.number)) return known.isCapital ? 'brokerage' : 'file';
     // A card's bill is told by both accounts, and by the card's own bank: once the ledger or the file has it, it stays out.
     if (mode === 'creditRepayment' && this.#isInLedger(transaction)) return 'ledger';
     return this.#toldTwice.has(rowIndex) ? 'otherAccount' : null;
