@@ -90,6 +90,20 @@ test.each<[string, Payments, number]>([
   expect(sumOf(items.map((item) => item.monthlyAmount))).toBeCloseTo(monthlyAmount);
 });
 
+const phones = (...payments: [string, number][]) =>
+  newestFirst(contract('10/11/2026', 20, 5), contract('20/11/2026', 9), payments).map(([date, amount]) => [date, amount, 'Phone'] as const);
+
+test.each<[string, Payments, string[]]>([
+  ['again on another day', phones(['28/11/2026', 20]), ['20 alert', '9 tracked']],
+  ['a last bill', phones(['28/11/2026', 26.4]), ['26.4 alert', '9 tracked']],
+  ['nothing more', phones(), ['9 tracked', '20 cancelled']],
+  ['for shopping, as before', phones(['28/11/2026', 31], ['02/10/2026', 47]), ['9 tracked', '20 cancelled']],
+])('one of two contracts is cancelled, and its merchant charges %s', (_what, payments, expected) => {
+  const choices = [{ ...cancelledOn(20261115)[0], paid: 20261110, pence: 2000 }];
+  const items = subscriptions(bookOf(...(payments as [string, number, string][])), choices, today);
+  expect(items.map(({ lastAmount, state }) => `${lastAmount} ${state}`)).toEqual(expected);
+});
+
 test('who cancels one of three contracts, and then another one, keeps the third', () => {
   const book = bookOf(...newestFirst(contract('20/12/2026', 2.99), contract('23/11/2026', 10.99), contract('05/12/2026', 8.99)));
   const [first] = cancelledOn(20261125);

@@ -5,7 +5,7 @@ import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import type { LedgerBook } from '../book';
 import { hasEnded, mostMoved } from './contractSteps';
-import { costPerMonth, type Contract } from './contracts';
+import { costPerMonth, without, type Contract } from './contracts';
 import { chargedBy, contractsByMerchant, habitOf, paymentsByMerchant, type Paid } from './contractsInLedger';
 
 /** What the user decided about one of a merchant's contracts, and when. */
@@ -31,13 +31,18 @@ const STATUS: Record<SubscriptionState, { statusLabel: string; warningText: stri
 export function subscriptions(book: LedgerBook, choices: readonly SubscriptionChoice[], today: Day): Subscription[] {
   const choicesByMerchant = groupBy(choices, ({ merchant, region }) => `${merchant}\n${region}`);
   return [...contractsByMerchant(book)]
-    .flatMap(([key, contracts]) => {
-      const decided = choicesByMerchant.get(key) ?? [];
+    .flatMap(([key, found]) => {
+      const decided = choicesByMerchant.get(key);
+      if (!decided) return found.flatMap((contract) => describe(contract, undefined, today) ?? []);
+      const payments = paymentsByMerchant(book).get(key)!;
       // What keeps no days is watched if the user says so.
-      if (contracts.length === 0 && decided.length > 0)
-        return describe(habitOf(paymentsByMerchant(book).get(key)!), decided.at(-1), today) ?? [];
+      if (found.length === 0) return describe(habitOf(payments), decided.at(-1), today) ?? [];
       const choiceOf = (contract: Contract) => decided.findLast((choice) => isAbout(choice, contract));
-      return contracts.flatMap((contract) => describe(contract, choiceOf(contract), today) ?? []);
+      const contracts = [...found, ...lostContracts(found, payments, decided)];
+      const others = without(payments, contracts);
+      return contracts
+        .map((contract) => withLateCharges(contract, choiceOf(contract), others))
+        .flatMap((contract) => describe(contract, choiceOf(contract), today) ?? []);
     })
     .sort((first, second) => lastPaid(second) - lastPaid(first) || first.merchant.localeCompare(second.merchant));
 }
@@ -47,6 +52,25 @@ const lastPaid = ({ lastSeenDate }: Subscription): Day => parseDay(lastSeenDate)
 /** The bank may have mended the payment's day since. */
 function isAbout({ paid, pence }: SubscriptionChoice, { payments }: Contract): boolean {
   return !paid || payments.some((payment) => payment.pence === pence && Math.abs(daysBetween(payment.day, paid)) <= mostMoved);
+}
+
+/** They were cancelled, and since the latest payment they keep no days any more. */
+function lostContracts(
+  found: readonly Contract<Paid>[],
+  payments: readonly Paid[],
+  decided: readonly SubscriptionChoice[],
+): Contract<Paid>[] {
+  const lost = decided.filter((each) => each.choice === 'cancel' && !found.some((contract) => isAbout(each, contract)));
+  const prices = groupBy(without(payments, found), ({ pence }) => pence);
+  return [...prices.values()].map(habitOf).filter((contract) => lost.some((choice) => isAbout(choice, contract)));
+}
+
+/** Who was only ever paid by contract takes whatever comes after it was cancelled for that, on any day and of any sum. */
+function withLateCharges(contract: Contract<Paid>, choice: SubscriptionChoice | undefined, others: readonly Paid[]): Contract<Paid> {
+  const { payments } = contract;
+  const alike = others.filter(({ category }) => category === payments[0].category);
+  if (choice?.choice !== 'cancel' || alike.some(({ day }) => day <= choice.day)) return contract;
+  return { ...contract, payments: [...alike, ...payments].sort((one, other) => other.day - one.day) };
 }
 
 /** None if it isn't watched. */
