@@ -59,17 +59,19 @@ interface RowParts extends RowIdentity {
   badges: MarkupValue;
   amount: MarkupValue;
   tone?: string;
+  /** For the name of its menu's button, where its own doesn't tell it from others. */
+  heardName?: string;
   menu: () => MarkupValue;
   details: () => MarkupValue;
 }
 
 /** The shape that every single row shares: main line, menu, and details that open below. */
 export function listRow(row: RowParts): RowMarkup {
-  const { index, displayIndex = index, classes = '', caption = '', amountClasses = '', tone = '' } = row;
+  const { index, displayIndex = index, classes = '', caption = '', amountClasses = '', tone = '', heardName = row.name } = row;
   const closed = html`<div class="rowContainer${classes}"${row.attributes}>
 <div class="mainTransactionRow">
 <div class="merchantsContainer"><span class="idList">${displayIndex}</span>${row.icon}<div class="rowTexts"><span class="editName" title="${row.name}">${row.name}</span>${caption ? html`<span class="rowCaption">${caption}</span>` : nothing}</div></div>
-<div class="transactionAmount"><div class="editAmount${amountClasses}"><span class="transactionAmountLabels">${row.badges}</span><span class="amount${tone}">${row.amount}</span></div><i class="icon-down rowDropDownMenuIcon" data-transaction_menu_id="${index}" role="button" tabindex="0" aria-label="Actions for ${row.name}" aria-haspopup="menu" aria-expanded="false"></i><div class="rowDropDownMenu menu" data-transaction_menu="${index}"></div></div>
+<div class="transactionAmount"><div class="editAmount${amountClasses}"><span class="transactionAmountLabels">${row.badges}</span><span class="amount${tone}">${row.amount}</span></div><i class="icon-down rowDropDownMenuIcon" data-transaction_menu_id="${index}" role="button" tabindex="0" aria-label="Actions for ${heardName}" aria-haspopup="menu" aria-expanded="false"></i><div class="rowDropDownMenu menu" data-transaction_menu="${index}"></div></div>
 </div>
 <div class="transactionDropdown" data-transaction_dropdown="${index}"><div class="transactionDetails" data-transaction_details="${index}"></div></div>
 </div>`;

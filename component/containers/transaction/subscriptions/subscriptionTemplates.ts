@@ -56,6 +56,7 @@ export function subscriptionRow(item: TrackedSubscription, position: number): Ro
     caption: [category, card].filter(Boolean).join(' · '),
     badges: subscriptionIndicator(flag, row),
     amount: movedMoney('-', amount),
+    heardName: `${name}, ${money(amount)}`,
     menu: () => [viewDetails(index), subscriptionMenuActions(row, flag)],
     details: () => detailLabels(item),
   });
