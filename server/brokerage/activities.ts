@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Day } from '#domain/dates';
+import { addDays, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
 import type { Migration, Store } from '#server/core/database';
 import type { BrokerageActivity } from './aggregator';
@@ -174,12 +174,12 @@ function keepAdded(
 ): readonly BrokerageActivity[] {
   const worth = (activity: BrokerageActivity) => worthOf(store, account, activity);
   const after = added.filter(({ day }) => day > settledOn);
-  const ofThatDay = added.filter(({ day }) => day === settledOn);
-  const later = chooseLater(ofThatDay, worth, grown - sumOf(after.map(worth)), today);
+  const ofThoseDays = added.filter(({ day }) => day === settledOn || day === addDays(settledOn, -1));
+  const later = chooseLater(ofThoseDays, worth, grown - sumOf(after.map(worth)), today);
   const fresh = [...after, ...(later ?? [])];
   for (const activity of added) {
     // It is told again at the next reading.
-    if (later === null && ofThatDay.includes(activity)) continue;
+    if (later === null && ofThoseDays.includes(activity)) continue;
     add(store, account, activity, fresh.includes(activity) ? stateOf(activity, isConfirmed) : 'history');
   }
   return fresh;

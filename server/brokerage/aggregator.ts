@@ -33,8 +33,6 @@ export interface GrantedPortal {
 export interface GrantedAccount extends Omit<BrokerageAccount, 'appliedPence'> {
   /** The history reaches back far enough to tell what was paid in, so nobody need be asked. */
   isHistoryComplete: boolean;
-  /** The day that what it holds is from, if that isn't today. */
-  asOf?: Day;
   /** What has happened in it, as far back as the brokerage tells; the latest may be missing for some days. */
   activities: readonly BrokerageActivity[];
 }

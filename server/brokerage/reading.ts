@@ -67,15 +67,14 @@ function takeOver({ store, now }: ServerContext, link: Link, told: GrantedAccoun
     )
     .get(link.id, told.id, told.label) as KnownAccount | undefined;
   const reported = reportedIn(told);
-  const readOn = told.asOf ?? today;
-  const { id, isNews, ...paidIn } = known ? follow(store, link, known, told, reported, today) : begin(store, link, told, reported, readOn);
+  const { id, isNews, ...paidIn } = known ? follow(store, link, known, told, reported, today) : begin(store, link, told, reported, today);
   store
     .prepare(
       `UPDATE brokerage_accounts SET link_id = @linkId, source_id = @sourceId, reported_pence = @reported, explained_pence = @explained,
-                                     applied_pence = @applied, read_on = @readOn
+                                     applied_pence = @applied, read_on = @today
        WHERE id = @id`,
     )
-    .run({ id, linkId: link.id, sourceId: told.id, reported, readOn, ...paidIn });
+    .run({ id, linkId: link.id, sourceId: told.id, reported, today, ...paidIn });
   return isNews;
 }
 
@@ -96,14 +95,14 @@ interface Taken {
   isNews: boolean;
 }
 
-function begin(store: Store, { userId }: Link, told: GrantedAccount, reported: Pence, readOn: Day): Taken {
+function begin(store: Store, { userId }: Link, told: GrantedAccount, reported: Pence, today: Day): Taken {
   const id = randomUUID();
   const account = convertAccount(store, told, currencyOf(store, userId));
   const applied = told.isHistoryComplete ? investedIn(account) : null;
   addAccount(store, userId, { ...account, id, appliedPence: applied });
   store
     .prepare('UPDATE brokerage_accounts SET settled_on = ?, is_verified = ? WHERE id = ?')
-    .run(readOn, Number(told.isHistoryComplete), id);
+    .run(today, Number(told.isHistoryComplete), id);
   keepHistory(store, { userId, accountId: id, currency: told.currency }, told.activities);
   forgetGains(store, userId);
   return { id, applied, explained: reported, isNews: true };

@@ -10,17 +10,18 @@ const MOST = 10;
 const ROUNDING = 100;
 
 /**
- * What was paid in was settled in the course of a day: which of that day's activities came only afterwards? Those that
- * together explain best by how much the account has `grown` since. Null while money blurs it that nobody has told of yet.
+ * What was paid in was settled in the course of a day, for figures that may have been a day old: which activities of those
+ * two days don't they hold yet? Those that together explain best by how much the account has `grown` since. Null while money
+ * blurs it that nobody has told of yet.
  */
 export function chooseLater(
-  ofThatDay: readonly BrokerageActivity[],
+  ofThoseDays: readonly BrokerageActivity[],
   worthOf: (activity: BrokerageActivity) => Pence,
   grown: Pence,
   today: Day,
 ): readonly BrokerageActivity[] | null {
-  const shares = ofThatDay.filter(({ type }) => type === 'shares');
-  const doubtful = ofThatDay.filter(({ type }) => type !== 'shares').slice(0, MOST);
+  const shares = ofThoseDays.filter(({ type }) => type === 'shares');
+  const doubtful = ofThoseDays.filter(({ type }) => type !== 'shares').slice(0, MOST);
   const choices = doubtful.reduce<BrokerageActivity[][]>((all, activity) => [...all, ...all.map((some) => [...some, activity])], [[]]);
   const unexplained = (some: readonly BrokerageActivity[]) => Math.abs(grown - sumOf(some.map(worthOf)));
   const best = choices.reduce((one, other) => (unexplained(other) < unexplained(one) ? other : one));

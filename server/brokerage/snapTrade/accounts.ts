@@ -1,4 +1,3 @@
-import { dayOf, type Day } from '#domain/dates';
 import { sumOf, toPence, type Pence } from '#domain/money';
 import type { BrokerageActivity, GrantedAccount } from '../aggregator';
 import { investedIn, portfolioWorth, type Holding } from '../portfolio';
@@ -19,7 +18,7 @@ export interface ToldAccount {
   is_paper: boolean;
   sync_status: {
     transactions?: { initial_sync_completed?: boolean; last_successful_sync?: string | null };
-    holdings?: { initial_sync_completed?: boolean; last_successful_sync?: string | null; holdings_unavailable?: boolean };
+    holdings?: { initial_sync_completed?: boolean; holdings_unavailable?: boolean };
   };
 }
 
@@ -114,17 +113,10 @@ function describe({ account: told, balances, positions, activities }: Told, rate
     label: told.name || `${told.institution_name} account`,
     currency,
     ...account,
-    asOf: readSyncDay(told),
     activities,
     // Where all that has happened adds up to what is there, nothing is missing.
     isHistoryComplete: isCostKnown && Math.abs(explained - invested) <= Math.abs(invested) * LARGEST_DOUBT,
   };
-}
-
-/** The service may read a brokerage but once a day. */
-function readSyncDay({ sync_status: { holdings } }: ToldAccount): Day | undefined {
-  const time = Date.parse(holdings?.last_successful_sync ?? '');
-  return Number.isNaN(time) ? undefined : dayOf(new Date(time));
 }
 
 /** Null for what stands in the account's cash, or is worth nobody knows what. */

@@ -268,20 +268,22 @@ function savings(id: string, accounts: Record<string, number>): StandIn['connect
   };
 }
 
-test('a deposit that yesterday’s figures don’t hold yet leaves the main account, though an amount is confirmed for them today', async () => {
+test.each([
+  ['doesn’t hold it yet', 1000, '900.00', 4100],
+  ['holds it already', 1300, '1200.00', 3800],
+])('yesterday’s deposit leaves the main account once, though an amount is confirmed today that %s', async (_what, cash, amount, main) => {
   const { world, user, links, pass, figures } = await openUser();
   await user.post('/api/snaptrade/connections/portal', { broker: 'QUESTRADE' });
   world.connections = [savings('c1', { isa: 1000 })];
   const [account] = world.connections[0].accounts;
-  account.sync_status.holdings!.last_successful_sync = '2026-04-20 10:42:46.561408+00:00';
   await links.settleReserved();
   pass(1);
+  account.balances[0].cash = cash;
   await links.readLinked();
   const { accounts } = await user.get('/api/snaptrade/capital');
-  await user.post('/api/snaptrade/capital', { ...accounts[0], amount: '900.00' });
-  expect(await figures()).toEqual([4100, 5100]);
+  await user.post('/api/snaptrade/capital', { ...accounts[0], amount });
+  expect(await figures()).toEqual([main, main + cash]);
   pass(1);
-  account.sync_status.holdings!.last_successful_sync = '2026-04-22 10:42:46.561408+00:00';
   account.balances[0].cash = 1300;
   account.activities.unshift(told('d', 'CONTRIBUTION', '2026-04-20', 300));
   await links.readLinked();
