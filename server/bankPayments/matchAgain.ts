@@ -1,6 +1,7 @@
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { isTextList, textOf } from '#server/core/input';
+import { MINUTE } from '#server/core/time';
 import { findRecord, readQuestions, selectRecords, type BankRecord } from './bankRecord';
 import { askAboutRow, setFate, updateRecord } from './fate';
 import { Household } from './household';
@@ -67,7 +68,8 @@ function reopenMoves(work: Work, accountId: string): BankRecord[] {
  */
 export function askAboutLateEntry(context: ServerContext, userId: number, rowId: number | undefined, typedAt: unknown, raise: Raise): void {
   const typed = Date.parse(textOf(typedAt));
-  if (!rowId || Number.isNaN(typed)) return;
+  const hasWaited = context.now().getTime() - typed > MINUTE * 1000;
+  if (!rowId || !hasWaited) return;
   const told = selectRecords(context.store, TOLD_SINCE, userId, userId, new Date(typed).toISOString());
   if (told.length === 0) return;
   const work = startWork(context, userId, raise);

@@ -1,6 +1,7 @@
 import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
 import { EventBus, type Remover } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
+import { pause } from '#core/motion/motion';
 import type { LumetoService } from '#core/service/lumetoService';
 import { getStored } from '#core/state/storage';
 import { UserState } from '#core/state/userState';
@@ -14,6 +15,7 @@ declare module '#core/eventBus' {
 }
 
 const idStart = 'review-prompt:';
+const lookMs = 1000;
 const shared = { eyebrow: 'Review Lumeto', duration: 0 } as const;
 
 /** Asks for a review, once in a session and never again after a no; leads there at once when a link asks for it. */
@@ -50,9 +52,9 @@ export class ReviewPrompt {
     const userId = getStored('userId');
     if ((await this.#openPending(openReview)) || this.#isDismissed || !userId) return;
     const reply = await this.service.ask('GET /api/reviews/mine').catch(() => null);
-    if (reply?.shouldPrompt !== true || !this.#isReady || this.#isDismissed || getStored('userId') !== userId) return;
     // It would take the place of a warning about what is being typed.
-    if (isUserBusy()) return;
+    while (reply?.shouldPrompt === true && isUserBusy()) await pause(lookMs);
+    if (reply?.shouldPrompt !== true || !this.#isReady || this.#isDismissed || getStored('userId') !== userId) return;
     EventBus.emit('Notification:Toast', {
       ...shared,
       id: idStart + userId,
