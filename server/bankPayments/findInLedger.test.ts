@@ -115,6 +115,7 @@ test('a card’s bill is found by its card, whichever account’s file brought i
   expect(await find(received('02/05', 500), ['Spending', '20/05', 3.2, 'Bus', 'Visa'])).toEqual([0]);
   await upload(received('30/03', 600));
   expect(await find(paid('24/03', 600)), 'received six days after it was paid').toEqual([0]);
+  expect(await find(paid('03/04', 600)), 'dated after a long weekend').toEqual([0]);
   expect(await find(paid('30/03', 600, 'Store card')), 'of another card').toEqual([]);
   await type('spending', '10/05', 80, { name: 'Newday' });
   expect(await find(paid('10/05', 80)), 'its debt is still open').toEqual([]);

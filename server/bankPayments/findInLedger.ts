@@ -16,8 +16,8 @@ import { daysApart, isNamedAlike, readSurroundings, type Surroundings, type Type
 const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
 /** Some pay their card the same sum every week. */
 const WEEK = 7;
-/** Some banks date a bill later than the card's. */
-const DATED_LATE_DAYS = 3;
+/** More days than a file has. */
+const BEYOND_FILE = 100_000;
 
 /** A payment of a file as the review has it, and the card of the account that tells of it. */
 export interface ReviewedPayment extends FilePayment {
@@ -63,7 +63,7 @@ export function findInLedger(
   matchFeed(file, household, days);
   const looks = lookAround(file, household, days);
   const rows = looks.flatMap((look) => findRows(look, days, toldOf));
-  file.match(rows.filter((row) => row.isNamedAlike));
+  file.match(rows.filter(({ isLikely }) => isLikely));
   file.match(rows);
   file.match(looks.flatMap(findOtherSides));
   return file.found;
@@ -122,40 +122,49 @@ function matchFeed(file: FilePayments, household: Household, days: Days): void {
 
 /** A row that no feed has told of. */
 interface RowCandidate extends Candidate {
-  isNamedAlike: boolean;
+  /** By its name, or because a bill leaves one account before it reaches the card. Some banks date it the other way round. */
+  isLikely: boolean;
 }
 
 function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => readonly ToldPayment[]): RowCandidate[] {
-  return around.typed
-    .filter((row) => mayStandFor(row, one, toldOf(row.id), days))
-    .map((row) => ({
-      one,
-      other: row.id,
-      // Banks book in the order in which one pays: what was paid last may be booked in the next file only.
-      distance: row.day + daysApart(row, one) / 100,
-      // People write "Pret" for "PRET A MANGER".
-      isNamedAlike: one.payment.ledger === 'CreditRepay' || isNamedAlike(row, around) || mentions(one.counterparty, row.name),
-    }));
+  return around.typed.flatMap((row) => {
+    const told = toldOf(row.id);
+    if (!mayStandFor(row, one, told, days)) return [];
+    const otherSide = told.find((each) => isOtherSide(each, row, one));
+    const isInOrder = !otherSide || daysBetween(otherSide.day, one.bookedOn) * Math.sign(one.amount) >= 0;
+    // People write "Pret" for "PRET A MANGER".
+    const isNamed = isNamedAlike(row, around) || mentions(one.counterparty, row.name);
+    const isLikely = one.payment.ledger === 'CreditRepay' ? isInOrder : isNamed;
+    return [{ one, other: row.id, distance: placeInFile(row, days) + daysApart(row, one) / 100, isLikely }];
+  });
+}
+
+/**
+ * Banks book in the order in which one pays: what was paid last may be booked in the next file only. What was paid before
+ * the file begins comes behind all others, for it mostly stands in the file before, which may be read later.
+ */
+function placeInFile({ day }: TypedRow, { first }: Days): number {
+  const days = daysBetween(first, day);
+  return days < 0 ? BEYOND_FILE - days : days;
 }
 
 /** A row stands for one payment of an account. A card's bill is one of two accounts. */
 function mayStandFor(row: TypedRow, one: FileRecord, told: readonly ToldPayment[], { first, last }: Days): boolean {
-  const { ledger, card, cardInFile } = one.payment;
+  const { ledger, card } = one.payment;
   const isBill = row.ledger === 'CreditRepay';
   // A bill only lowers what is owed as a repayment.
   if (ledger === 'CreditRepay' && !(isBill && row.card === card)) return false;
-  const isOfOtherAccount = (each: ToldPayment) => isBill && each.cardInFile !== cardInFile;
   // On a day that this file has, too, the bank may only have written it otherwise.
   const isOfOtherDays = ({ day }: ToldPayment) => day < first || day > last;
-  if (told.some((each) => each.isOfThisFile || (isOfOtherDays(each) && !isOfOtherAccount(each)))) return false;
-  return !isBill || isSameBill(row, one, told.find(isOfOtherAccount));
+  if (told.some((each) => each.isOfThisFile || (isOfOtherDays(each) && !isOtherSide(each, row, one)))) return false;
+  // People type any day of a bill's way. What a file has said of it is surer.
+  const { day } = told.find((each) => isOtherSide(each, row, one)) ?? row;
+  return !isBill || Math.abs(daysBetween(day, one.bookedOn)) < WEEK;
 }
 
-/** People type any day of its way. By what the other account's file has told it first leaves that one, and then reaches the card. */
-function isSameBill(row: TypedRow, { bookedOn, amount }: FileRecord, otherSide?: ToldPayment): boolean {
-  if (!otherSide) return Math.abs(daysBetween(row.day, bookedOn)) < WEEK;
-  const days = daysBetween(otherSide.day, bookedOn) * Math.sign(amount);
-  return days >= -DATED_LATE_DAYS && days < WEEK;
+/** A card's bill, as the file of the other account has told of it. */
+function isOtherSide({ cardInFile }: ToldPayment, row: TypedRow, one: FileRecord): boolean {
+  return row.ledger === 'CreditRepay' && cardInFile !== one.payment.cardInFile;
 }
 
 /** Nobody has decided about it yet, and the bank says nothing else of it. */

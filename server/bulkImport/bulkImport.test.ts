@@ -110,6 +110,15 @@ test('a typed payment that a file has told of stands for none of the next file',
   expect(await ask(typedOn)).toMatchObject({ known: [{ index: 0, numbers: [0] }], inLedger: [] });
 });
 
+test('what was typed before a file begins is left to the file before, which may be read later', async () => {
+  const type = (date: string) =>
+    user.post('/insert/spending', { ...coffee, name: 'Costa', amount: 3.4, date, isDpa: '0', sinkingFund: null });
+  await type('28/09/2026');
+  const { rowId } = await type('03/10/2026');
+  const payments = [{ ...coffee, date: '03/10/2026', count: 1 }];
+  expect((await user.post('/api/bulk-import/known', { payments })).inLedger).toMatchObject([{ entries: [rowId] }]);
+});
+
 test('a card’s bill that its account has told of stands for no later one there, but for that of the card’s own file', async () => {
   const bill = { ledger: 'CreditRepay', card: 'Amex', amount: '50.00' } as const;
   const inFile = (date: string) => ({ ...coffee, originalMerchant: 'AMERICAN EXPRESS', amount: '50.00', date });
