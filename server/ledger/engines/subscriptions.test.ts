@@ -95,9 +95,9 @@ const phones = (...payments: [string, number][]) =>
 
 test.each<[string, Payments, string[]]>([
   ['again on another day', phones(['28/11/2026', 20]), ['20 alert', '9 tracked']],
-  ['a last bill', phones(['28/11/2026', 26.4]), ['26.4 alert', '9 tracked']],
   ['nothing more', phones(), ['9 tracked', '20 cancelled']],
-  ['for shopping, as before', phones(['28/11/2026', 31], ['02/10/2026', 47]), ['9 tracked', '20 cancelled']],
+  ['for something else', phones(['28/11/2026', 31]), ['9 tracked', '20 cancelled']],
+  ['more for the other one', phones(['28/12/2026', 11]), ['9 tracked', '20 cancelled']],
 ])('one of two contracts is cancelled, and its merchant charges %s', (_what, payments, expected) => {
   const choices = [{ ...cancelledOn(20261115)[0], paid: 20261110, pence: 2000 }];
   const items = subscriptions(bookOf(...(payments as [string, number, string][])), choices, today);

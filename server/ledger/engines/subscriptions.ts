@@ -39,10 +39,7 @@ export function subscriptions(book: LedgerBook, choices: readonly SubscriptionCh
       if (found.length === 0) return describe(habitOf(payments), decided.at(-1), today) ?? [];
       const choiceOf = (contract: Contract) => decided.findLast((choice) => isAbout(choice, contract));
       const contracts = [...found, ...lostContracts(found, payments, decided)];
-      const others = without(payments, contracts);
-      return contracts
-        .map((contract) => withLateCharges(contract, choiceOf(contract), others))
-        .flatMap((contract) => describe(contract, choiceOf(contract), today) ?? []);
+      return contracts.flatMap((contract) => describe(contract, choiceOf(contract), today) ?? []);
     })
     .sort((first, second) => lastPaid(second) - lastPaid(first) || first.merchant.localeCompare(second.merchant));
 }
@@ -54,7 +51,7 @@ function isAbout({ paid, pence }: SubscriptionChoice, { payments }: Contract): b
   return !paid || payments.some((payment) => payment.pence === pence && Math.abs(daysBetween(payment.day, paid)) <= mostMoved);
 }
 
-/** They were cancelled, and since the latest payment they keep no days any more. */
+/** They were cancelled, and charged again on another day, so that their price keeps no days any more. */
 function lostContracts(
   found: readonly Contract<Paid>[],
   payments: readonly Paid[],
@@ -63,14 +60,6 @@ function lostContracts(
   const lost = decided.filter((each) => each.choice === 'cancel' && !found.some((contract) => isAbout(each, contract)));
   const prices = groupBy(without(payments, found), ({ pence }) => pence);
   return [...prices.values()].map(habitOf).filter((contract) => lost.some((choice) => isAbout(choice, contract)));
-}
-
-/** Who was only ever paid by contract takes whatever comes after it was cancelled for that, on any day and of any sum. */
-function withLateCharges(contract: Contract<Paid>, choice: SubscriptionChoice | undefined, others: readonly Paid[]): Contract<Paid> {
-  const { payments } = contract;
-  const alike = others.filter(({ category }) => category === payments[0].category);
-  if (choice?.choice !== 'cancel' || alike.some(({ day }) => day <= choice.day)) return contract;
-  return { ...contract, payments: [...alike, ...payments].sort((one, other) => other.day - one.day) };
 }
 
 /** None if it isn't watched. */
