@@ -33,8 +33,8 @@ interface DeletedReserveMovement extends Pick<ShownRow, 'amount' | 'date' | 'nam
 export interface NewRow {
   /** Names this one entry: sent again after a lost answer it gets the first answer, not a second row. */
   entryKey?: string;
-  /** In ISO form. It may be days until there is a connection, and the user's bank may have told of the payment by then. */
-  typedAt?: string;
+  /** Since it was typed. It may be days until there is a connection, and the user's bank may have told of the payment by then. */
+  waitedMs?: number;
   amount: number;
   date: string;
 }

@@ -1,6 +1,6 @@
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
-import { isTextList, textOf } from '#server/core/input';
+import { isTextList } from '#server/core/input';
 import { MINUTE } from '#server/core/time';
 import { findRecord, readQuestions, selectRecords, type BankRecord } from './bankRecord';
 import { askAboutRow, setFate, updateRecord } from './fate';
@@ -66,11 +66,16 @@ function reopenMoves(work: Work, accountId: string): BankRecord[] {
  * An entry that waited for a connection comes after what the banks have told since. Whether one of that is the same payment, the
  * user is asked, as if the entry had been there in time.
  */
-export function askAboutLateEntry(context: ServerContext, userId: number, rowId: number | undefined, typedAt: unknown, raise: Raise): void {
-  const typed = Date.parse(textOf(typedAt));
-  const hasWaited = context.now().getTime() - typed > MINUTE * 1000;
-  if (!rowId || !hasWaited) return;
-  const told = selectRecords(context.store, TOLD_SINCE, userId, userId, new Date(typed).toISOString());
+export function askAboutLateEntry(
+  context: ServerContext,
+  userId: number,
+  rowId: number | undefined,
+  waitedMs: unknown,
+  raise: Raise,
+): void {
+  if (!rowId || typeof waitedMs !== 'number' || waitedMs < MINUTE * 1000) return;
+  const typedAt = new Date(Math.max(0, context.now().getTime() - waitedMs)).toISOString();
+  const told = selectRecords(context.store, ADDED_SINCE, userId, userId, typedAt);
   if (told.length === 0) return;
   const work = startWork(context, userId, raise);
   const same = told.find((record) => readSurroundings(work.household, record).typed.some(({ id }) => id === rowId));
@@ -79,9 +84,11 @@ export function askAboutLateEntry(context: ServerContext, userId: number, rowId:
   raise('bankSync');
 }
 
-const TOLD_SINCE = `
+/** Rows that the banks have brought. One that was typed has its payment, and an equal entry is another. */
+const ADDED_SINCE = `
   WHERE user_id = ? AND import_state = 'imported' AND role IS NULL
-    AND import_id IN (SELECT bank_import_id FROM ledger_imports WHERE user_id = ? AND imported_at > ?)`;
+    AND entry_id IN (SELECT entry_id FROM ledger_imports JOIN ledger_entries ON ledger_entries.id = entry_id
+                     WHERE ledger_imports.user_id = ? AND imported_at > ? AND entry_key IS NULL)`;
 
 /** Payments from days without access. The user's word to import them holds whatever the accounts' settings say. */
 export function matchRecovered(context: ServerContext, userId: number, ids: readonly string[], isWanted: boolean, raise: Raise): void {

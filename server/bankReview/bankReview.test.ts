@@ -5,6 +5,7 @@ import { details, openHousehold } from '#server/bankPayments/testing/bankHouseho
 import { configureCard } from '#server/banks/accounts';
 import { keepHistory } from '#server/brokerage/activities';
 import { addAccount } from '#server/brokerage/portfolio';
+import { DAY_MS } from '#server/core/time';
 import { writeCards } from '#server/ledger/cards';
 
 test('what is clear is imported, what isn’t is asked once and remembered', async () => {
@@ -193,14 +194,16 @@ test('a payment that is booked for the amount of a typed row is asked about, wha
 });
 
 test.each([
-  ['before its bank told of the payment, but arrives later, is asked about', '2026-05-01T12:00:00.000Z', 1],
-  ['afterwards is another payment', '2999-01-01T12:00:00.000Z', 0],
-])('what was typed %s', async (_what, typedAt, questions) => {
+  ['before its bank told of the payment, but arrives later, is asked about', 'Tesco', 3 * DAY_MS, 1],
+  ['afterwards is another payment', 'Tesco', 20, 0],
+  ['late beside an equal row, which has its payment, is another one', 'Costa', 3 * DAY_MS, 0],
+])('what was typed %s', async (_what, name, waitedMs, questions) => {
   const { says, sync, pay, decide, rows, user, read } = await openHousehold();
-  says.current = [pay('TESCO STORES 3124', -1250), pay('TESCO STORES 3124', -900)];
+  const typed = { ...details, date: '06/05/2026', isDpa: '0', description: 'For Ann', sinkingFund: null, name };
+  await user.post('/insert/spending', { ...typed, amount: 3, name: 'Costa', entryKey: 'in time' });
+  says.current = [pay('TESCO STORES 3124', -1250), pay('COSTA', -300)];
   await sync();
-  const typed = { ...details, date: '06/05/2026', isDpa: '0', description: 'For Ann', sinkingFund: null };
-  await user.post('/insert/spending', { ...typed, amount: 12.5, name: 'Tesco', typedAt });
+  await user.post('/insert/spending', { ...typed, amount: name === 'Costa' ? 3 : 12.5, entryKey: 'late', waitedMs });
   await sync();
   const asked = (await read()).map((row) => row.lumetoBankTransaction);
   expect([asked.length, (await rows()).length]).toEqual([questions, 3]);

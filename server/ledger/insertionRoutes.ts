@@ -8,7 +8,7 @@ import { insertCreditMovement, insertIncome, insertLoanPayment, insertReserveMov
 export function insertionRoutes(routes: Routes, context: ServerContext): void {
   const insertPayment = (insert: Insertion, userId: number, body: Parameters<Insertion>[2], raise: Raise) => {
     const stored = insert(context, userId, body, raise);
-    askAboutLateEntry(context, userId, stored.rowId, body.typedAt, raise);
+    askAboutLateEntry(context, userId, stored.rowId, body.waitedMs, raise);
     return stored;
   };
   routes.write('POST /insert/spending', ({ user, body }, raise) => insertPayment(insertSpending, user.id, body, raise));

@@ -224,20 +224,16 @@ test('a refused entry is taken out again, the person reads why, and what they ty
   expect([list().length, FinancialState.SERVER_DISPOSABLE, field('merchantInput').value]).toEqual([0, 100, 'Tesco']);
 });
 
-test('an entry that is refused once its form is closed opens it again, and the person reads of which day it is', async () => {
+test('of an entry that is refused once its form is closed, the person reads which one it was, and no form opens', async () => {
   await fillSpending();
   field('spentDateInput').value = '02/01/2026';
   field('inputAmount').focus();
   await userEvent.keyboard('{Enter}');
   field('closeManualEntries').click();
-  onTestFinished(() => void (UserState.CARDS.DEBIT = ['Monzo']));
-  UserState.CARDS.DEBIT = ['Starling'];
   answer = () => ({ body: { success: false, message: 'Choose another card.' } });
   goOn();
   await vi.waitFor(() => expect(warnings).toEqual(['Transaction Not Added: Tesco, £12.50, 2nd Jan 2026: Choose another card.']));
-  const values = ['merchantInput', 'inputAmount', 'category', 'cardType', 'spentDateInput'].map((id) => field(id).value);
-  expect(values).toEqual(['Tesco', '12.50', 'Groceries', '', '02/01/2026']);
-  await vi.waitFor(() => expect(isOpen()).toBe(true));
+  expect(isOpen()).toBe(false);
 });
 
 test('whatever is pressed twice or held pays once, a later press pays again, and a lost answer is asked for again', async () => {

@@ -39,11 +39,7 @@ export class InputLedger extends Container {
   static override readonly containerId = 'InputLedger';
 
   readonly #lumetoService = new LumetoService();
-  readonly #inserts = new LedgerInserts(this.#lumetoService, {
-    read: readEntry,
-    // An open form holds it still, or the next entry by now.
-    putBack: (entry) => this.#panel.isOpen || this.#putBack(entry),
-  });
+  readonly #inserts = new LedgerInserts(this.#lumetoService);
   readonly #merchants = new MerchantField(new MerchantResolver(this.#lumetoService));
   readonly #panel = new EntryPanel();
   readonly #cards = new CreditCards(this.#lumetoService, () => EntryForm.mode === 'creditRepay' && this.#panel.isOpen);

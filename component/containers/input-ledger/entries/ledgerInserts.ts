@@ -6,7 +6,7 @@ import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
-import { NewEntries, type Sent, type TypingForm } from './newEntries';
+import { NewEntries, type Sent } from './newEntries';
 import { sayAdded, sayWhereItWent } from './sayWhereItWent';
 import { spreadRows } from './spread';
 
@@ -52,8 +52,8 @@ const warnOf =
 export class LedgerInserts {
   readonly #entries: NewEntries;
 
-  constructor(lumetoService: LumetoService, form: TypingForm) {
-    this.#entries = new NewEntries(lumetoService, form);
+  constructor(lumetoService: LumetoService) {
+    this.#entries = new NewEntries(lumetoService);
   }
 
   /** With what was on its way when the page ended. */

@@ -1,18 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { ApiReply } from '#domain/reply';
-import type { BegunEntry } from '../keptEntry';
 import { NewEntries } from './newEntries';
 
-let sent: { entryKey: string }[];
+let sent: { entryKey: string; waitedMs: number }[];
 let answer: () => Promise<ApiReply>;
 const warn = vi.fn();
 const never = () => new Promise<never>(() => {});
-const typed: BegunEntry = { mode: 'restEasy', months: 1, values: [['inputAmount', '5']], icon: null };
-const form = { read: () => typed, putBack: vi.fn() };
-const service = { insert: (body: { entryKey: string }) => (sent.push(body), answer()) } as unknown as LumetoService;
+const service = { insert: (body: (typeof sent)[number]) => (sent.push(body), answer()) } as unknown as LumetoService;
 const start = () => {
-  const entries = new NewEntries(service, form);
+  const entries = new NewEntries(service);
   entries.goOn(() => ({ reads: [], warn }));
   return entries;
 };
@@ -24,7 +21,6 @@ beforeEach(() => {
   localStorage.setItem('userId', '7');
   sent = [];
   warn.mockClear();
-  form.putBack.mockClear();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.useFakeTimers();
 });
@@ -52,15 +48,6 @@ test('what has no answer is sent again at the next start of its user, as the sam
   expect(sent).toHaveLength(4);
 });
 
-test('what is refused at the next start goes back into the form as it was typed', async () => {
-  answer = never;
-  void add(start());
-  answer = () => Promise.resolve({ success: false, message: 'This card was removed.' });
-  start();
-  await vi.runAllTimersAsync();
-  expect(form.putBack.mock.calls).toEqual([[typed]]);
-});
-
 test.each<[string, () => Promise<ApiReply>]>([
   ['the connection is lost', () => Promise.reject(new Error('connection lost'))],
   ['the session has ended', () => Promise.resolve({ success: false, message: 'Unauthorized' })],
@@ -73,6 +60,7 @@ test.each<[string, () => Promise<ApiReply>]>([
     expect.objectContaining({ isLost: true }),
     expect.objectContaining({ isLost: true }),
   ]);
+  expect([sent[0].waitedMs, sent.at(-1)!.waitedMs]).toEqual([0, 20_000]);
   void add(entries);
   answer = () => Promise.resolve({ success: false, message: 'This card was removed.' });
   await vi.advanceTimersByTimeAsync(2000);

@@ -7,12 +7,11 @@ import type { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
 import type { BodyOf } from '#domain/api/contract';
 import type { ApiReply } from '#domain/reply';
-import type { BegunEntry } from '../keptEntry';
 import { SentEntries } from './sentEntries';
 
 type Kind = 'spending' | 'income' | 'credit' | 'restEasy' | 'loan/repayments';
 type Reply<Of extends Kind> = ReplyTo<`POST /insert/${Of}`>;
-type Body<Of extends Kind> = Omit<BodyOf<`POST /insert/${Of}`>, 'entryKey'>;
+type Body<Of extends Kind> = Omit<BodyOf<`POST /insert/${Of}`>, 'entryKey' | 'waitedMs'>;
 type Change<Of extends Kind, Name extends LedgerListName> = Omit<LedgerChange<Name, Reply<Of>>, 'send' | 'warn'> & {
   /** Whoever has heard that no answer came also hears of a success. */
   warn: (reply: OrLost<ApiReply>) => void;
@@ -21,11 +20,8 @@ type Change<Of extends Kind, Name extends LedgerListName> = Omit<LedgerChange<Na
 /** What is known of a new entry: where no answer came, `late` brings the one that comes in the end. */
 export type Sent = OrLost<ApiReply> & { late?: Promise<ApiReply> };
 
-/** `typed` is missing in those that an older version has left. */
-type SentEntry<Of extends Kind> = [kind: Of, body: Body<Of>, typed?: BegunEntry];
-
-/** The same for an entry that is typed again. */
-const contentOf = (kind: Kind, { typedAt: _typedAt, ...body }: Pick<Body<Kind>, 'typedAt'>) => JSON.stringify([kind, body]);
+/** Those that an older version has left don't say when they were typed. */
+type SentEntry<Of extends Kind> = [kind: Of, body: Body<Of>, typedAt: number];
 
 const pauseMs = 1000;
 
@@ -37,50 +33,39 @@ interface KeptBody {
   date: string;
 }
 
-/** Where entries are typed. */
-export interface TypingForm {
-  read(): BegunEntry;
-  /** With what was refused, for another try. */
-  putBack(typed: BegunEntry): void;
-}
-
 /** Stores what a person typed, each entry once: it is sent until the server has answered, at the next start too. */
 export class NewEntries {
   /** The keys of those whose answer the person no longer waits for, by their content: added again, they are the same payment. */
   readonly #unanswered = new Map<string, string>();
 
-  constructor(
-    private readonly lumetoService: LumetoService,
-    private readonly form: TypingForm,
-  ) {}
+  constructor(private readonly lumetoService: LumetoService) {}
 
   add<Of extends Kind, Name extends LedgerListName = 'transactions'>(kind: Of, body: Body<Of>, change: Change<Of, Name>): Promise<Sent> {
-    const entryKey = this.#unanswered.get(contentOf(kind, body)) ?? crypto.randomUUID();
-    const typedAt = new Date().toISOString();
-    return this.#send(entryKey, [kind, { ...body, typedAt }, this.form.read()], change);
+    const entryKey = this.#unanswered.get(JSON.stringify([kind, body])) ?? crypto.randomUUID();
+    return this.#send(entryKey, [kind, body, Date.now()], change);
   }
 
   /** Nobody has heard what became of the entries that were on their way when the page ended. */
   goOn(changeFor: (body: KeptBody) => Change<Kind, 'transactions'>): void {
-    for (const [entryKey, entry] of Object.entries(SentEntries.read())) {
-      const [kind, body, typed] = JSON.parse(entry) as SentEntry<Kind>;
-      void this.#send(entryKey, [kind, body, typed], changeFor(body as KeptBody));
+    for (const [entryKey, content] of Object.entries(SentEntries.read())) {
+      const entry = JSON.parse(content) as SentEntry<Kind>;
+      void this.#send(entryKey, entry, changeFor(entry[1] as KeptBody));
     }
   }
 
   async #send<Of extends Kind, Name extends LedgerListName>(
     entryKey: string,
-    [kind, body, typed]: SentEntry<Of>,
+    entry: SentEntry<Of>,
     change: Change<Of, Name>,
   ): Promise<Sent> {
-    SentEntries.note(entryKey, JSON.stringify([kind, body, typed]));
-    const content = contentOf(kind, body);
-    const request = { ...body, entryKey } as BodyOf<`POST /insert/${Of}`> & object;
-    const answer = untilAnswered(() => this.lumetoService.insert(request, kind) as Promise<Reply<Of>>);
-    void answer.then(({ success }) => {
-      SentEntries.forget(entryKey);
-      if (!success && typed) this.form.putBack(typed);
+    SentEntries.note(entryKey, JSON.stringify(entry));
+    const [kind, body, typedAt] = entry;
+    const content = JSON.stringify([kind, body]);
+    const answer = untilAnswered(() => {
+      const request = { ...body, entryKey, waitedMs: Date.now() - typedAt } as BodyOf<`POST /insert/${Of}`> & object;
+      return this.lumetoService.insert(request, kind) as Promise<Reply<Of>>;
     });
+    void answer.then(() => SentEntries.forget(entryKey));
     const reply: OrLost<ApiReply> = await changeLedger<Reply<Of>, Name>({ ...change, send: () => answer });
     if (!reply.isLost) return reply;
     this.#unanswered.set(content, entryKey);

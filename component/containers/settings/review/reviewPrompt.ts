@@ -16,6 +16,7 @@ declare module '#core/eventBus' {
 
 const idStart = 'review-prompt:';
 const lookMs = 1000;
+const isToastShown = () => document.querySelector('#notificationToast.is-visible') !== null;
 const shared = { eyebrow: 'Review Lumeto', duration: 0 } as const;
 
 /** Asks for a review, once in a session and never again after a no; leads there at once when a link asks for it. */
@@ -52,8 +53,8 @@ export class ReviewPrompt {
     const userId = getStored('userId');
     if ((await this.#openPending(openReview)) || this.#isDismissed || !userId) return;
     const reply = await this.service.ask('GET /api/reviews/mine').catch(() => null);
-    // It would take the place of a warning about what is being typed.
-    while (reply?.shouldPrompt === true && isUserBusy()) await pause(lookMs);
+    // It would take the place of a warning, or disturb.
+    while (reply?.shouldPrompt === true && (isUserBusy() || isToastShown())) await pause(lookMs);
     if (reply?.shouldPrompt !== true || !this.#isReady || this.#isDismissed || getStored('userId') !== userId) return;
     EventBus.emit('Notification:Toast', {
       ...shared,
