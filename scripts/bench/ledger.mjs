@@ -19,6 +19,7 @@ const AIMS = {
   'all years': 200,
   // The whole frame: the browser lays out and paints new rows in most of it.
   'letter of a search': 16,
+  // Lumeto's own functions, without what the browser does for them: it also reads, moves and lays out the rows.
   'own work, a letter': 4,
   // The longest task, without the browser's tidying of memory, which 'ledger read anew' has in it.
   'own work, read anew': 16,

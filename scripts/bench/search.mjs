@@ -27,12 +27,15 @@ function readFrames(traced) {
   return momentsOf('typed').map((start, index) => ({ frame: ends[index] - start, own: ownWork(traced, { start, end: answers[index] }) }));
 }
 
-/** The slowest letter of a word, which is typed three times and deleted again. */
+/**
+ * The slowest letter of a word, which is typed ten times and deleted again: a profile misses some milliseconds at a stretch,
+ * and gives them to whatever comes next.
+ */
 export async function measureSearch(page) {
   await page.click('#toolbarSearchToggle');
   const texts = [...Array.from(WORD, (_, index) => WORD.slice(0, index + 1)), ''];
   const typeAll = async () => {
-    for (const text of rounds([texts, texts, texts]).flat()) {
+    for (const text of rounds(Array(10).fill(texts)).flat()) {
       await rest(1000);
       await page.evaluate(typeLetter, text);
     }

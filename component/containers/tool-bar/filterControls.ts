@@ -9,6 +9,7 @@ import {
 } from '#core/ledger/toolbarFilters';
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
+import { write } from '#core/elements/write';
 import { sameList } from '#core/state/selections';
 import { NO_FILTER, type FilterGroup, type FilterMode, type FilterToken } from '#domain/ledger/query';
 import { groupChoices, monthChoices, yearChoices, yearlyChoices, type Choice } from './filterChoices';
@@ -113,16 +114,16 @@ export function showFilterState(): void {
 
   const counter = document.getElementById('toolbarFilterCount');
   if (!counter) return;
-  counter.textContent = count > 0 ? String(count) : 'All';
+  write('toolbarFilterCount', count > 0 ? count : 'All');
   counter.dataset.state = isActive ? 'active' : 'empty';
   counter.hidden = count === 0;
-  UiElement.getId('toolbarFilterLabel').text(count === 0 ? 'Filters' : count === 1 ? 'filter' : 'filters');
+  write('toolbarFilterLabel', count === 0 ? 'Filters' : count === 1 ? 'filter' : 'filters');
   const toggle = document.getElementById('toolbarFilterToggle');
   toggle?.classList.toggle('is-active', count > 0 || toggle.getAttribute('aria-expanded') === 'true');
 
   const clear = document.querySelector<HTMLButtonElement>('#clearToolbarFilters');
   if (clear) clear.disabled = !isActive;
-  UiElement.getId('toolbarSearchLabel').text(state.search || 'Search');
+  write('toolbarSearchLabel', state.search || 'Search');
   const search = document.getElementById('toolbarSearchToggle');
   if (search) search.dataset.searching = String(state.search !== '');
   if (search) search.ariaLabel = state.search ? `Search: ${state.search}` : 'Search';

@@ -3,7 +3,7 @@ import createDOMPurify from 'dompurify';
 type Sanitiser = (markup: string) => DocumentFragment;
 
 const forbidden = ['script', 'iframe', 'object', 'embed', 'link', 'meta', 'base'];
-const isScriptAddress = (value: string) => /^javascript:/i.test(value.replace(/[\p{Cc}\s]/gu, ''));
+const isScriptAddress = (value: string) => value.includes(':') && /^javascript:/i.test(value.replace(/[\p{Cc}\s]/gu, ''));
 
 /** Of scripts in addresses, the browser only takes out those that a click could run. */
 function removeScriptAddresses(content: DocumentFragment): void {

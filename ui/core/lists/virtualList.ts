@@ -41,6 +41,8 @@ const defaults: VirtualListOptions = {
 
 /** Instead of a whole block, while somebody waits for the rows in view; even, as blocks are. */
 const rowsInHaste = 2;
+/** New rows may be lower than those that were there, and a second look costs a second layout. */
+const spareHeight = 1.25;
 /** Fewer rows at a time take more looks until the view is full. */
 const [mostLooks, mostLooksInHaste] = [3, 10];
 /** How long a jump through the list must have rested before the rows around the view are written as well. */
@@ -120,12 +122,12 @@ export class VirtualList {
     this.#isBlank = true;
     this.#takeOver(source, Math.max(source.length, moreFollow ? this.#count : 0));
     // The browser works out the whole page whenever it is asked for a place in it: the new rows stand there by then.
-    const [start, end] = this.#slice(true, { scrollTop: 0, clientHeight: this.#viewHeight });
+    const [start, end] = this.#slice(true, { scrollTop: 0, clientHeight: this.#viewHeight * spareHeight });
     this.#show(start, end);
     this.#placeSpacers(start, end);
     this.#scroller.scrollTop = 0;
     this.#measure();
-    this.#render(true);
+    if (this.#heights.offsetOf(end) < this.#scroller.clientHeight) this.#render(true);
     void drawingTurn().then(() => this.#fillUp());
   }
 

@@ -65,7 +65,7 @@ export function findStoredEntries(state: LedgerFilterState): LedgerEntry[] {
 }
 
 /** Each has at least two rows in the list, so that no window shows more. */
-const daysInView = 100;
+const daysInView = 50;
 
 /**
  * What `findStoredEntries` would begin with, and its last row, which tells how far the list goes: found at once, however
