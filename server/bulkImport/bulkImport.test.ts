@@ -136,8 +136,13 @@ test('a card’s bill that its account has told of stands for no later one there
 });
 
 test('what went to a linked brokerage, or came back from there, is counted by it, unless the person adds it', async () => {
-  addAccount(app.context.store, user.id, { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });
-  const deposit = { ...coffee, originalMerchant: 'VANTAGE ISA 4711', count: 1 };
+  const { store } = app.context;
+  addAccount(store, user.id, { id: 'isa', label: 'Savings', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });
+  store
+    .prepare("INSERT INTO brokerage_links (id, user_id, portal_id, state, name, at) VALUES ('l', ?, 'p', 'connected', 'Vantage', '')")
+    .run(user.id);
+  store.exec("UPDATE brokerage_accounts SET link_id = 'l'");
+  const deposit = { ...coffee, originalMerchant: 'VANTAGE 4711', count: 1 };
   const ask = async () => (await user.post('/api/bulk-import/known', { payments: [deposit, { ...coffee, count: 1 }] })).known;
   expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 1, isCapital: true }]);
   const { originalMerchant } = deposit;
@@ -145,6 +150,8 @@ test('what went to a linked brokerage, or came back from there, is counted by it
   expect(await upload(both), 'sent before that was known').toMatchObject({ insertedCount: 0 });
   expect(await upload(rowsOf({ originalMerchant, number: 1, isAnother: true }))).toMatchObject({ insertedCount: 1 });
   expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 2, isCapital: true }]);
+  const saved = { originalMerchant: 'SAVINGS' };
+  expect(await upload(rowsOf(saved, { ...saved, ledger: 'Income' })), 'interest of a bank').toMatchObject({ insertedCount: 1 });
 });
 
 test.each<[string, Partial<ImportedRow>, string]>([

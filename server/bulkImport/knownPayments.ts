@@ -11,8 +11,14 @@ const MOST_EQUALS = 1000;
 
 /** What moves between the main account and a linked brokerage does so by the brokerage's own word. */
 export function findCapital(store: Store, userId: number): (payment: Record<string, unknown>) => boolean {
-  const names = new Household(store, userId).brokerages.flatMap(({ label, brokerageName }) => [label, brokerageName]);
-  return ({ ledger, originalMerchant }) => ledger !== 'CreditRepay' && names.some((name) => mentions(textOf(originalMerchant), name));
+  const { brokerages } = new Household(store, userId);
+  const firms = brokerages.map(({ brokerageName }) => brokerageName);
+  const labels = brokerages.map(({ label }) => label);
+  return ({ ledger, originalMerchant }) => {
+    // Many call an account "Savings", and the "Savings interest" of their bank is income.
+    const names = ledger === 'Income' ? firms : [...firms, ...labels];
+    return ledger !== 'CreditRepay' && names.some((name) => mentions(textOf(originalMerchant), name));
+  };
 }
 
 /** Which payments of a file are counted already, by their own names, and which others look like one that the ledger has. */
