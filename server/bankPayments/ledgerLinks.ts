@@ -62,7 +62,7 @@ function costAfterRefunds(store: Store, entryId: number, paid: Pence): Pence {
 /** Whether a payment's row costs what the bank `said` once: then nobody has changed it, and it may follow the bank. */
 export function rowCosts({ household }: Work, record: BankRecord, said: Pence | null): boolean {
   const row = rowOf(household, record);
-  if (!row || row.spread_id !== null || said === null) return false;
+  if (!row || row.spreadId !== null || said === null) return false;
   return row.pence === costAfterRefunds(household.store, row.id, said);
 }
 

@@ -71,11 +71,11 @@ export function changeAmount({ context, userId, raise }: Work, id: number, pence
   const { store } = context;
   const row = findEntry(store, userId, id);
   if (!row || row.pence === pence) return;
-  if (row.spread_id !== null) throw new Refusal('This purchase is spread over months. Change its amount in the ledger.');
+  if (row.spreadId !== null) throw new Refusal('This purchase is spread over months. Change its amount in the ledger.');
   if (row.ledger === 'LoanRepay')
-    admitLoanPayment(context, userId, { ...row, pence, overpaid_pence: Math.min(row.overpaid_pence ?? 0, pence) }, row);
-  if (row.sinking_fund) {
-    changeFundDeposit(store, userId, row.sinking_fund, row.pence - pence);
+    admitLoanPayment(context, userId, { ...row, pence, overpaidPence: Math.min(row.overpaidPence ?? 0, pence) }, row);
+  if (row.sinkingFund) {
+    changeFundDeposit(store, userId, row.sinkingFund, row.pence - pence);
     raise('sinkingFunds');
   }
   store.prepare('UPDATE ledger_entries SET pence = ?, overpaid_pence = min(overpaid_pence, ?) WHERE id = ?').run(pence, pence, id);
@@ -93,7 +93,7 @@ export function changeAmount({ context, userId, raise }: Work, id: number, pence
 /** Puts a row on the day on which its purchase was made. */
 export function changeDay({ context, userId, raise }: Work, id: number, day: Day): void {
   const row = findEntry(context.store, userId, id);
-  if (!row || row.day === day || row.spread_id !== null) return;
+  if (!row || row.day === day || row.spreadId !== null) return;
   context.store.prepare('UPDATE ledger_entries SET day = ? WHERE id = ?').run(day, id);
   raise('transactions', ...(row.ledger === 'LoanRepay' ? (['loans'] as const) : []));
 }

@@ -111,10 +111,10 @@ function classificationOf(household: Household, record: BankRecord, row: StoredE
     category: row.category,
     card: row.card,
     region: row.region || household.region,
-    ...(row.ledger === 'Spending' ? { sinkingFund: row.sinking_fund } : {}),
+    ...(row.ledger === 'Spending' ? { sinkingFund: row.sinkingFund } : {}),
     ...(row.action ? { action: row.action } : {}),
     ...(row.description ? { description: row.description } : {}),
-    ...(row.loan_id ? { loanRepayment: loanRepaymentOf(household, record, row.loan_id, row.overpaid_pence ?? 0) } : {}),
+    ...(row.loanId ? { loanRepayment: loanRepaymentOf(household, record, row.loanId, row.overpaidPence ?? 0) } : {}),
     confidence: 100,
   };
 }

@@ -107,7 +107,7 @@ function replaceRow(work: Work, record: BankRecord, row: StoredEntry, choices: R
     keepRecord(work, record);
     return { rowId: row.id, updatedExisting: true };
   }
-  if (row.spread_id !== null) throw new Refusal('This purchase is spread over months. Change it in the ledger.');
+  if (row.spreadId !== null) throw new Refusal('This purchase is spread over months. Change it in the ledger.');
   const linked = selectRecords(work.context.store, 'WHERE entry_id = ?', row.id);
   removeRow(work, row.id);
   const rowId = addRow(work, record, choices, row.day);

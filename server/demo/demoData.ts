@@ -84,7 +84,7 @@ export function demoLedger({ movements }: Pick<DemoData, 'movements'>): LedgerEn
     if (!instalments) return [toLedgerEntry({ id: id++, ...toStoredEntry(movement) }, undefined, bankImport)];
     const spread = spreadOf(movement, instalments, id);
     return instalmentsOf(movement, instalments).map((part, index) =>
-      toLedgerEntry({ id: id++, ...toStoredEntry(part), spread_id: spread.id, spread_part: index + 1 }, spread),
+      toLedgerEntry({ id: id++, ...toStoredEntry(part), spreadId: spread.id, spreadPart: index + 1 }, spread),
     );
   });
   const dayOf = new Map(rows.map((row) => [row, parseDay(row.date)!]));

@@ -40,17 +40,17 @@ export function deleteTransaction(
   if (row.brokerage) throw new Refusal('Entries of a brokerage account can only be changed by the brokerage.');
   if (isBaselineIncome(row)) throw new Refusal('The opening balance can be changed, but not deleted.');
 
-  const pence = row.spread_id === null ? row.pence : spreadTotal(store, row.spread_id);
-  removeEntries(store, row.spread_id === null ? [row.id] : spreadRows(store, row.spread_id), raise);
-  if (row.sinking_fund) {
-    changeFundDeposit(store, userId, row.sinking_fund, pence);
+  const pence = row.spreadId === null ? row.pence : spreadTotal(store, row.spreadId);
+  removeEntries(store, row.spreadId === null ? [row.id] : spreadRows(store, row.spreadId), raise);
+  if (row.sinkingFund) {
+    changeFundDeposit(store, userId, row.sinkingFund, pence);
     raise('sinkingFunds');
   }
   const kind = ledger.toLowerCase();
   recordDeletion(context, userId, { kind, entityType: kind, name: row.name, pence }, [
-    row.spread_id === null ? '' : 'Spread cost',
+    row.spreadId === null ? '' : 'Spread cost',
     ledger === 'Income' ? row.category : row.card,
-    row.sinking_fund ? `Sinking fund: ${row.sinking_fund}` : '',
+    row.sinkingFund ? `Sinking fund: ${row.sinkingFund}` : '',
     formatDay(row.day),
   ]);
 }

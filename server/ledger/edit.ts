@@ -52,7 +52,7 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
     description,
     name: (value) => ({ name: readName(value, 'merchant') }),
     card: (value, edited) => ({ card: readOwnCard(value, edited, readCard) }),
-    sinkingFund: (value, { context, userId }) => ({ sinking_fund: presentFundName(context.store, userId, readFund(value, false)) }),
+    sinkingFund: (value, { context, userId }) => ({ sinkingFund: presentFundName(context.store, userId, readFund(value, false)) }),
   },
   Income: { ...payment, name: (value) => ({ name: readName(value, 'source') }) },
   CreditRepay: {
@@ -67,8 +67,8 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
   LoanRepay: {
     amount,
     date,
-    loanId: (value) => ({ loan_id: Number(value) }),
-    overpaymentAmount: (value) => ({ overpaid_pence: Number(value) === 0 ? 0 : readWritten(value) }),
+    loanId: (value) => ({ loanId: Number(value) }),
+    overpaymentAmount: (value) => ({ overpaidPence: Number(value) === 0 ? 0 : readWritten(value) }),
   },
 };
 
@@ -90,7 +90,7 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
   const { store } = context;
   const row = findEntry(store, userId, Number(request.id));
   if (!row || row.ledger !== request.tag) throw new Refusal('This entry is no longer in your ledger.');
-  if (row.spread_id !== null) throw new Refusal('A cost spread over months can only be deleted as a whole and entered again.');
+  if (row.spreadId !== null) throw new Refusal('A cost spread over months can only be deleted as a whole and entered again.');
 
   const edited = { context, userId, row };
   const known = readersOf(edited);
@@ -119,11 +119,11 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
 
 /** The old amount goes back first: a fund that pays the row already has it to spend. */
 function moveFundMoney({ context: { store }, userId, row }: Edited, next: StoredEntry, raise: Raise): void {
-  readFund(next.sinking_fund, readCards(store, userId).CREDIT.includes(next.card));
-  if (next.sinking_fund === row.sinking_fund && next.pence === row.pence) return;
-  if (row.sinking_fund) changeFundDeposit(store, userId, row.sinking_fund, row.pence);
-  if (next.sinking_fund) changeFundDeposit(store, userId, next.sinking_fund, -next.pence);
-  if (row.sinking_fund || next.sinking_fund) raise('sinkingFunds');
+  readFund(next.sinkingFund, readCards(store, userId).CREDIT.includes(next.card));
+  if (next.sinkingFund === row.sinkingFund && next.pence === row.pence) return;
+  if (row.sinkingFund) changeFundDeposit(store, userId, row.sinkingFund, row.pence);
+  if (next.sinkingFund) changeFundDeposit(store, userId, next.sinkingFund, -next.pence);
+  if (row.sinkingFund || next.sinkingFund) raise('sinkingFunds');
 }
 
 const readWritten = (value: unknown): number => readAmount(numberOf(value));
@@ -155,9 +155,10 @@ const kinds: Record<StoredEntry['ledger'], { entityType: string; title: string }
 
 /** The values that are told of, as people know them. */
 function describe(row: StoredEntry): Record<string, string> {
-  const overpayment = row.overpaid_pence === null ? '' : fromPence(row.overpaid_pence).toFixed(2);
-  const { name, category, card, region, description: text, sinking_fund } = row;
-  return { name, category, card, region, date: formatDay(row.day), sinking_fund: sinking_fund ?? '', description: text ?? '', overpayment };
+  const overpayment = row.overpaidPence === null ? '' : fromPence(row.overpaidPence).toFixed(2);
+  const { name, category, card, region, description: text, sinkingFund } = row;
+  const texts = { name, category, card, region, sinking_fund: sinkingFund ?? '', description: text ?? '' };
+  return { ...texts, date: formatDay(row.day), overpayment };
 }
 
 function record({ context, userId, row }: Edited, next: StoredEntry): void {

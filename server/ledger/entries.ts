@@ -5,30 +5,36 @@ import { instalmentsOf, spreadOf, toLedgerEntry, toStoredEntry, type NewEntry, t
 
 const COLUMNS = `ledger, day, pence, name, category, card, region, description, sinking_fund, action,
                  loan_id, overpaid_pence, source, payment_rail, spread_id, spread_part, brokerage`;
-const VALUES = COLUMNS.replace(/\w+/g, '@$&');
+/** "sinkingFund" for "sinking_fund". */
+const fieldOf = (column: string) => column.replace(/_(\w)/g, (_all, letter: string) => letter.toUpperCase());
+const SELECT = `SELECT id, ${COLUMNS.replace(/\w+/g, (column) => `${column} AS ${fieldOf(column)}`)} FROM ledger_entries`;
+const VALUES = COLUMNS.replace(/\w+/g, (column) => `@${fieldOf(column)}`);
+
+/** `clauses` are what follows the columns and the table of a SELECT. */
+export function selectEntries(store: Store, clauses: string, ...values: unknown[]): StoredEntry[] {
+  return store.prepare(`${SELECT} ${clauses}`).all(...values) as StoredEntry[];
+}
 
 export function findEntry(store: Store, userId: number, id: number): StoredEntry | undefined {
-  return store.prepare(`SELECT id, ${COLUMNS} FROM ledger_entries WHERE id = ? AND user_id = ?`).get(id, userId) as StoredEntry | undefined;
+  return selectEntries(store, 'WHERE id = ? AND user_id = ?', id, userId)[0];
 }
 
 /** All rows of the days, newest day first and by id within a day. */
 export function readEntries(store: Store, userId: number, from: Day, to: Day): LedgerEntry[] {
-  const rows = store
-    .prepare(`SELECT id, ${COLUMNS} FROM ledger_entries WHERE user_id = ? AND day BETWEEN ? AND ? ORDER BY day DESC, id`)
-    .all(userId, from, to) as StoredEntry[];
-  const spreads = rows.some((row) => row.spread_id !== null) ? readSpreads(store, userId) : new Map<number, Spread>();
+  const rows = selectEntries(store, 'WHERE user_id = ? AND day BETWEEN ? AND ? ORDER BY day DESC, id', userId, from, to);
+  const spreads = rows.some((row) => row.spreadId !== null) ? readSpreads(store, userId) : new Map<number, Spread>();
   const imports = readImports(store, userId, from, to);
-  return rows.map((row) => toLedgerEntry(row, spreads.get(row.spread_id ?? 0), imports.get(row.id)));
+  return rows.map((row) => toLedgerEntry(row, spreads.get(row.spreadId ?? 0), imports.get(row.id)));
 }
 
 /** A row as the page lists it; of a purchase paid off over months, all its rows from the first on. */
 export function readRows(store: Store, userId: number, id: number): LedgerEntry[] {
   const row = findEntry(store, userId, id);
   if (!row) return [];
-  if (row.spread_id === null) return [toLedgerEntry(row, undefined, readImports(store, userId, row.day, row.day).get(id))];
-  const spread = readSpreads(store, userId).get(row.spread_id);
-  const rows = store.prepare(`SELECT id, ${COLUMNS} FROM ledger_entries WHERE spread_id = ? AND user_id = ? ORDER BY spread_part`);
-  return (rows.all(row.spread_id, userId) as StoredEntry[]).map((part) => toLedgerEntry(part, spread));
+  if (row.spreadId === null) return [toLedgerEntry(row, undefined, readImports(store, userId, row.day, row.day).get(id))];
+  const spread = readSpreads(store, userId).get(row.spreadId);
+  const rows = selectEntries(store, 'WHERE spread_id = ? AND user_id = ? ORDER BY spread_part', row.spreadId, userId);
+  return rows.map((part) => toLedgerEntry(part, spread));
 }
 
 /** What a brokerage reported of the trade behind one of the user's rows. */
@@ -72,7 +78,7 @@ export function addSpreadEntry(store: Store, userId: number, entry: NewEntry, pa
   store
     .prepare(
       `INSERT INTO ledger_spreads (id, user_id, parts, first_day, last_day, pence)
-       VALUES (@id, @userId, @parts, @first_day, @last_day, @pence)`,
+       VALUES (@id, @userId, @parts, @firstDay, @lastDay, @pence)`,
     )
     .run({ userId, ...spread });
   const link = store.prepare('UPDATE ledger_entries SET spread_id = ?, spread_part = ? WHERE id = ?');
@@ -91,7 +97,7 @@ export function stampImport(store: Store, userId: number, entryId: number, stamp
 
 function readSpreads(store: Store, userId: number): Map<number, Spread> {
   const spreads = store
-    .prepare('SELECT id, parts, first_day, last_day, pence FROM ledger_spreads WHERE user_id = ?')
+    .prepare('SELECT id, parts, first_day AS firstDay, last_day AS lastDay, pence FROM ledger_spreads WHERE user_id = ?')
     .all(userId) as Spread[];
   return new Map(spreads.map((spread) => [spread.id, spread]));
 }

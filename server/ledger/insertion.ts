@@ -116,7 +116,7 @@ export const insertCreditMovement = once((context, userId, request, _raise, orig
 export const insertLoanPayment = once((context, userId, request, raise, origin) => {
   const money = readMoney(request);
   const overpaidPence = request.overpaymentAmount === 0 ? 0 : readAmount(request.overpaymentAmount);
-  const payment = { loan_id: Number(request.loanId), day: money.day, pence: money.pence, overpaid_pence: overpaidPence };
+  const payment = { ...money, loanId: Number(request.loanId), overpaidPence };
   const loan = admitLoanPayment(context, userId, payment);
 
   const { source, paymentRail } = origin;

@@ -11,7 +11,7 @@ import { loanState } from '#server/planning/loans/state';
 import { readLoanPayments, readLoans, storeRecordedFrom, type LoanPayment } from '#server/planning/loans/storedLoans';
 import type { StoredEntry } from './storedEntry';
 
-type Payment = Pick<StoredEntry, 'loan_id' | 'day' | 'pence' | 'overpaid_pence'>;
+type Payment = Pick<StoredEntry, 'loanId' | 'day' | 'pence' | 'overpaidPence'>;
 
 /**
  * Gives the loan, if it takes this payment, and notes from when its months count. One that was paid off keeps the
@@ -19,19 +19,19 @@ type Payment = Pick<StoredEntry, 'loan_id' | 'day' | 'pence' | 'overpaid_pence'>
  */
 export function admitLoanPayment(context: ServerContext, userId: number, payment: Payment, before?: Payment & { id: number }): Loan {
   const { store, now } = context;
-  const loan = readLoans(store, userId).find(({ id }) => id === payment.loan_id);
+  const loan = readLoans(store, userId).find(({ id }) => id === payment.loanId);
   if (!loan) throw new Refusal('This loan no longer exists.');
   const today = dayOf(now());
   const payments = readLoanPayments(store, userId).get(loan.id) ?? [];
   const { status } = loanState(loan, payments, today);
-  if (status === 'archived' && before?.loan_id !== loan.id) throw new Refusal(`${loan.name} is paid off.`);
+  if (status === 'archived' && before?.loanId !== loan.id) throw new Refusal(`${loan.name} is paid off.`);
   const { startDay } = loan.phases[0];
   if (status === 'upcoming' || payment.day < startDay) throw new Refusal(`${loan.name} takes payments from ${formatDay(startDay)} on.`);
-  if ((payment.overpaid_pence ?? 0) > payment.pence) throw new Refusal('The overpayment is higher than the whole payment.');
+  if ((payment.overpaidPence ?? 0) > payment.pence) throw new Refusal('The overpayment is higher than the whole payment.');
 
   const surplus = (records: readonly LoanPaymentRecord[]) => surplusOf(loanSchedule(loan, records, today));
   const others = payments.filter(({ id }) => id !== before?.id);
-  const record = { day: payment.day, pence: payment.pence, overpaidPence: payment.overpaid_pence ?? 0 };
+  const record = { day: payment.day, pence: payment.pence, overpaidPence: payment.overpaidPence ?? 0 };
   const lost = surplus([...others, record].sort((one, other) => one.day - other.day)) - surplus(payments);
   if (lost >= payment.pence) throw new Refusal(`${loan.name} is paid off by then.`);
   if (lost > 0) {

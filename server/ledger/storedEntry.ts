@@ -14,14 +14,14 @@ export interface StoredEntry {
   card: string;
   region: string;
   description: string | null;
-  sinking_fund: string | null;
+  sinkingFund: string | null;
   action: CreditAction | null;
-  loan_id: number | null;
-  overpaid_pence: Pence | null;
+  loanId: number | null;
+  overpaidPence: Pence | null;
   source: string | null;
-  payment_rail: string | null;
-  spread_id: number | null;
-  spread_part: number | null;
+  paymentRail: string | null;
+  spreadId: number | null;
+  spreadPart: number | null;
   brokerage: string | null;
 }
 
@@ -29,8 +29,8 @@ export interface StoredEntry {
 export interface Spread {
   id: number;
   parts: number;
-  first_day: Day;
-  last_day: Day;
+  firstDay: Day;
+  lastDay: Day;
   pence: Pence;
 }
 
@@ -63,14 +63,14 @@ export function toStoredEntry(entry: NewEntry): Omit<StoredEntry, 'id'> {
     card: entry.card ?? '',
     region: entry.region ?? '',
     description: entry.description || null,
-    sinking_fund: entry.sinkingFund || null,
+    sinkingFund: entry.sinkingFund || null,
     action: entry.action ?? null,
-    loan_id: entry.loanId ?? null,
-    overpaid_pence: entry.overpaidPence ?? null,
+    loanId: entry.loanId ?? null,
+    overpaidPence: entry.overpaidPence ?? null,
     source: entry.source ?? null,
-    payment_rail: entry.paymentRail ?? null,
-    spread_id: null,
-    spread_part: null,
+    paymentRail: entry.paymentRail ?? null,
+    spreadId: null,
+    spreadPart: null,
     brokerage: entry.brokerage ? JSON.stringify(entry.brokerage) : null,
   };
 }
@@ -85,7 +85,7 @@ export function instalmentsOf(entry: NewEntry, parts: number): NewEntry[] {
 }
 
 export function spreadOf(entry: NewEntry, parts: number, id: number): Spread {
-  return { id, parts, first_day: entry.day, last_day: addMonths(entry.day, parts - 1), pence: entry.pence };
+  return { id, parts, firstDay: entry.day, lastDay: addMonths(entry.day, parts - 1), pence: entry.pence };
 }
 
 /** The row as it crosses the API, without what is empty: a big ledger is sent as a whole. */
@@ -101,23 +101,23 @@ export function toLedgerEntry(row: StoredEntry, spread?: Spread, stamp?: BankImp
   if (row.card) entry.card = row.card;
   if (row.region) entry.region = row.region;
   if (row.description) entry.description = row.description;
-  if (row.sinking_fund) entry.sinkingFund = row.sinking_fund;
+  if (row.sinkingFund) entry.sinkingFund = row.sinkingFund;
   if (row.action) entry.action = row.action;
-  if (row.loan_id) {
-    const overpaid = row.overpaid_pence ?? 0;
-    entry.loanId = row.loan_id;
+  if (row.loanId) {
+    const overpaid = row.overpaidPence ?? 0;
+    entry.loanId = row.loanId;
     entry.overpaymentAmount = fromPence(overpaid);
     entry.scheduledAmount = fromPence(row.pence - overpaid);
     entry.source = row.source ?? 'manual';
-    entry.paymentRail = row.payment_rail ?? 'unknown';
+    entry.paymentRail = row.paymentRail ?? 'unknown';
   }
   if (spread)
     entry.dpa = {
       isDpa: true,
-      specific: row.spread_part ?? 1,
+      specific: row.spreadPart ?? 1,
       installments: spread.parts,
-      start: formatDay(spread.first_day),
-      end: formatDay(spread.last_day),
+      start: formatDay(spread.firstDay),
+      end: formatDay(spread.lastDay),
       total: fromPence(spread.pence),
       parentId: spread.id,
     };

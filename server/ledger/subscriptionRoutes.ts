@@ -26,7 +26,7 @@ export function subscriptionRoutes(routes: Routes, context: ServerContext): void
 
   routes.write('POST /api/budgets/subscription-tracking', ({ user, body }, raise) => {
     const payment = findEntry(store, user.id, Number(body.transactionId));
-    if (payment?.ledger !== 'Spending' || payment.spread_id || payment.brokerage)
+    if (payment?.ledger !== 'Spending' || payment.spreadId || payment.brokerage)
       throw new Refusal('Only your own spending can be tracked as a subscription.');
     if (!CHOICES.includes(body.action)) throw new Refusal('Choose whether to track, cancel or remove the subscription.');
     chooseSubscription(store, user.id, payment, body.action as SubscriptionChoice['choice'], dayOf(context.now()));

@@ -41,7 +41,7 @@ export function changeInBulk(context: ServerContext, userId: number, request: Re
 
 function refuseObstacles(rows: readonly StoredEntry[], toCreditCard: boolean): void {
   for (const row of rows) {
-    const obstacle = bulkObstacle({ ...row, sinkingFund: row.sinking_fund }, toCreditCard);
+    const obstacle = bulkObstacle(row, toCreditCard);
     if (obstacle) throw new Refusal(refusals[obstacle]);
   }
 }
@@ -100,7 +100,7 @@ function rememberMerchants({ store }: ServerContext, userId: number, rows: reado
 
 function deleteRows(context: ServerContext, userId: number, rows: readonly StoredEntry[], raise: Raise): void {
   const fundMoney = new Map<string, Pence>();
-  for (const { sinking_fund: fund, pence } of rows) if (fund) fundMoney.set(fund, (fundMoney.get(fund) ?? 0) + pence);
+  for (const { sinkingFund: fund, pence } of rows) if (fund) fundMoney.set(fund, (fundMoney.get(fund) ?? 0) + pence);
   removeEntries(
     context.store,
     rows.map(({ id }) => id),

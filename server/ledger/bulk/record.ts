@@ -92,7 +92,7 @@ function groupRows(rows: readonly StoredEntry[], valuesOf: (row: StoredEntry) =>
     const key = `${row.name}\n${valuesOf(row)}`;
     const group = groups.get(key) ?? { merchant: row.name, count: 0, pence: 0, first: row };
     // A purchase paid in instalments is one.
-    if (row.spread_part === null || row.spread_part === 1) group.count += 1;
+    if (row.spreadPart === null || row.spreadPart === 1) group.count += 1;
     group.pence += row.pence;
     groups.set(key, group);
   }

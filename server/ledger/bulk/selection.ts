@@ -2,6 +2,7 @@ import { BULK_LEDGERS, LEDGER_MOVED_ON, type BulkLedger } from '#domain/ledger/b
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
+import { selectEntries } from '../entries';
 import type { StoredEntry } from '../storedEntry';
 
 const MOVED_ON = 'Your ledger has changed since these transactions were selected. Check the selection and try again.';
@@ -29,13 +30,10 @@ function readLedger(value: unknown): BulkLedger {
 
 /** Newest first. */
 function readNamed(store: Store, userId: number, ids: string): StoredEntry[] {
-  return store
-    .prepare(
-      `WITH named AS (SELECT id, spread_id FROM ledger_entries WHERE user_id = @userId AND id IN (SELECT value FROM json_each(@ids)))
-       SELECT * FROM ledger_entries
-       WHERE id IN (SELECT id FROM named)
-          OR spread_id IN (SELECT spread_id FROM named WHERE spread_id IS NOT NULL)
-       ORDER BY day DESC, id`,
-    )
-    .all({ userId, ids }) as StoredEntry[];
+  return selectEntries(store, OF_IDS, { userId, ids });
 }
+
+const OF_IDS = `
+  WHERE user_id = @userId AND (id IN (SELECT value FROM json_each(@ids))
+    OR spread_id IN (SELECT spread_id FROM ledger_entries WHERE user_id = @userId AND id IN (SELECT value FROM json_each(@ids))))
+  ORDER BY day DESC, id`;
