@@ -77,4 +77,5 @@ export const stepOrder = [
   'file-merchants-1',
   'file-payments-1',
   'file-payments-2-accounts',
+  'ledger-5-decided-payment',
 ] as const;

@@ -32,3 +32,37 @@ test('each of a merchant’s contracts is cancelled, tracked again or removed by
   expect(await decide('track', 10.99)).toEqual({ 2.99: 'tracked', 8.99: 'cancelled', 10.99: 'tracked' });
   expect(await decide('remove', 2.99)).toEqual({ 8.99: 'cancelled', 10.99: 'tracked' });
 });
+
+test.each([
+  ['on one day', ['05', '05']],
+  ['within days', ['05', '08']],
+])('of two contracts that cost the same %s, the one that was cancelled is, and the other raises no alarm', async (_when, dates) => {
+  let now = new Date(2026, 2, 28);
+  const app = openTestApp({ now: () => now });
+  const user = app.addUser();
+  writeCards(app.context.store, user.id, { CREDIT: [], DEBIT: ['Current'] });
+  const pay = async (date: string): Promise<number> => {
+    const entry = { amount: 10, name: 'Orchard', category: 'Phone', date, card: 'Current', region: '', isDpa: '0', description: '' };
+    return (await user.post('/insert/spending', entry)).rowId;
+  };
+  const rows: number[] = [];
+  for (const month of ['01', '02', '03']) for (const date of dates) rows.push(await pay(`${date}/${month}/2026`));
+  const cancel = async ([hers, his]: number[]): Promise<string[]> => {
+    const decision = { action: 'cancel', transactionId: his, ledger: 'Spending' };
+    const { subscriptionTracking } = await user.post('/api/budgets/subscription-tracking', decision);
+    return [hers, his].map((id) => subscriptionTracking.transactionFlags[id].state);
+  };
+  expect(await cancel(rows.slice(-2))).toEqual(['tracked', 'cancelled']);
+
+  rows.push(await pay('05/04/2026'));
+  now = new Date(2026, 3, 6);
+  const { items } = (await user.get('/api/budgets/subscription-insights?activeTab=active')).subscriptionTracking;
+  expect(items.map(({ state, monthlyAmount }: TestReply) => [state, monthlyAmount])).toEqual([
+    ['tracked', 10],
+    ['cancelled', 10],
+  ]);
+
+  rows.push(await pay(`${dates[1]}/04/2026`));
+  now = new Date(2026, 3, 9);
+  expect(await cancel(rows.slice(-2)), 'charged once more, and cancelled again').toEqual(['tracked', 'cancelled']);
+});

@@ -7,7 +7,9 @@ import type { SubscriptionChoice } from './engines/subscriptions';
 
 export function readSubscriptionChoices(store: Store, userId: number): SubscriptionChoice[] {
   return store
-    .prepare('SELECT merchant, region, choice, day, pence, paid FROM subscription_choices WHERE user_id = ? ORDER BY rowid')
+    .prepare(
+      'SELECT merchant, region, choice, day, pence, paid, entry_id AS entryId FROM subscription_choices WHERE user_id = ? ORDER BY rowid',
+    )
     .all(userId) as SubscriptionChoice[];
 }
 
@@ -15,13 +17,15 @@ export function readSubscriptionChoices(store: Store, userId: number): Subscript
 export function chooseSubscription(
   store: Store,
   userId: number,
-  { name, region, pence, day: paid }: Pick<LedgerEntry, 'name' | 'region'> & { pence?: Pence; day?: Day },
+  { id, name, region, pence, day: paid }: Pick<LedgerEntry, 'name' | 'region'> & { id?: number; pence?: Pence; day?: Day },
   choice: SubscriptionChoice['choice'],
   day: Day,
 ): void {
   store
-    .prepare('INSERT INTO subscription_choices (user_id, merchant, region, choice, day, pence, paid) VALUES (?, ?, ?, ?, ?, ?, ?)')
-    .run(userId, normaliseName(name), region ?? '', choice, day, pence, paid);
+    .prepare(
+      'INSERT INTO subscription_choices (user_id, merchant, region, choice, day, pence, paid, entry_id) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+    )
+    .run(userId, normaliseName(name), region ?? '', choice, day, pence, paid, id);
 }
 
 type Payment = Pick<LedgerEntry, 'name'> & { region: string };

@@ -110,4 +110,9 @@ export const ledgerMigrations: Migration[] = [
           INSERT INTO subscription_choices SELECT *, NULL, NULL FROM choices_by_merchant;
           DROP TABLE choices_by_merchant;`,
   },
+  {
+    name: 'ledger-5-decided-payment',
+    // Two contracts of one price may be paid on one day.
+    sql: 'ALTER TABLE subscription_choices ADD COLUMN entry_id INTEGER;',
+  },
 ];

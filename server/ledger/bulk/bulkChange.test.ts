@@ -115,10 +115,15 @@ test('a movement follows its new credit card and keeps its sign', async () => {
   ]);
 });
 
-test('a subscription stays watched, or cancelled, when all its payments get another name', async () => {
-  await user.post('/api/budgets/subscription-tracking', { action: 'cancel', transactionId: ids.coffee, ledger: 'Spending' });
-  const states = async () =>
-    (await user.get('/api/budgets/subscription-insights')).subscriptionTracking.items.map(({ merchant, state }: TestReply) => [
+test('a subscription stays watched, or cancelled, when all its payments get another name, and somebody else’s keeps its own', async () => {
+  const partner = app.addUser('grace');
+  const hers = addEntry(app.context.store, partner.id, coffee);
+  const cancel = (who: TestUser, transactionId: number) =>
+    who.post('/api/budgets/subscription-tracking', { action: 'cancel', transactionId, ledger: 'Spending' });
+  await cancel(user, ids.coffee);
+  await cancel(partner, hers);
+  const states = async (who = user) =>
+    (await who.get('/api/budgets/subscription-insights')).subscriptionTracking.items.map(({ merchant, state }: TestReply) => [
       merchant,
       state,
     ]);
@@ -126,6 +131,7 @@ test('a subscription stays watched, or cancelled, when all its payments get anot
   expect(await states()).toEqual([['Costa', 'cancelled']]);
   await user.post('/insert/edit', { id: ids.onCredit, tag: 'Spending', updates: { name: 'Costa Club' } });
   expect(await states()).toEqual([['Costa Club', 'cancelled']]);
+  expect(await states(partner)).toEqual([['Costa', 'cancelled']]);
 });
 
 test('refuses a selection as a whole when one row can’t take the change or the ledger has moved on', async () => {

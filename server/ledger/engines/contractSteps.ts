@@ -18,16 +18,16 @@ export const everyMonths = (months: number): Step => ({ days: 0, months });
 const steps = [everyDays(7), everyDays(14), everyMonths(1), everyDays(28), everyDays(56), ...[2, 3, 6, 12].map(everyMonths)];
 
 /** 52 weeks are a year. */
-export const daysInMonth = 364 / 12;
+export const MONTH_DAYS = 364 / 12;
 /** By how many days weekends, holidays and short months move what is paid by the month. */
-export const mostMoved = 6;
-/** Older payments may have kept another step. */
-export const looksBack = 6;
+export const MOST_MOVED_DAYS = 6;
+/** So many tell the step: older ones may have kept another. */
+export const RECENT_PAYMENTS = 6;
 
-const lengthOf = ({ days, months }: Step): number => days + months * daysInMonth;
+const lengthOf = ({ days, months }: Step): number => days + months * MONTH_DAYS;
 
 export function paymentsPerMonth({ days, months }: Step): number {
-  return months > 0 ? 1 / months : daysInMonth / days;
+  return months > 0 ? 1 / months : MONTH_DAYS / days;
 }
 
 /**
@@ -36,8 +36,8 @@ export function paymentsPerMonth({ days, months }: Step): number {
  */
 export function stepOf(payments: readonly { day: Day }[], fewest = 2): Step | undefined {
   if (payments.length < fewest) return undefined;
-  const mostPassedOver = Math.max(0, Math.min(looksBack, payments.length - looksBack));
-  const ages = payments.slice(0, mostPassedOver + 2 * looksBack).map(({ day }) => daysBetween(day, payments[0].day));
+  const mostPassedOver = Math.max(0, Math.min(RECENT_PAYMENTS, payments.length - RECENT_PAYMENTS));
+  const ages = payments.slice(0, mostPassedOver + 2 * RECENT_PAYMENTS).map(({ day }) => daysBetween(day, payments[0].day));
   for (let passedOver = 0; passedOver <= mostPassedOver; passedOver++) {
     const step = steps.find((each) => isKept(each, ages, passedOver));
     if (step) return step;
@@ -48,7 +48,7 @@ export function stepOf(payments: readonly { day: Day }[], fewest = 2): Step | un
 /** Whether the payments before the `latest` one lie steps from it. One in three may be left out. */
 function isKept(step: Step, ages: readonly number[], latest: number): boolean {
   // By chance shopping comes on one weekday for some weeks, so that more weeks are asked.
-  const end = Math.min(latest + (step.months > 0 ? looksBack : 2 * looksBack), ages.length);
+  const end = Math.min(latest + (step.months > 0 ? RECENT_PAYMENTS : 2 * RECENT_PAYMENTS), ages.length);
   let [place, gaps] = [0, 0];
   for (let index = latest + 1; index < end; index++) {
     const days = ages[index] - ages[latest];
@@ -61,7 +61,7 @@ function isKept(step: Step, ages: readonly number[], latest: number): boolean {
 }
 
 function isPlace(days: number, place: number, step: Step): boolean {
-  return Math.abs(days - place * lengthOf(step)) <= (step.months > 0 ? mostMoved : 1);
+  return Math.abs(days - place * lengthOf(step)) <= (step.months > 0 ? MOST_MOVED_DAYS : 1);
 }
 
 /** Whether a payment on the later day follows the one on the earlier day. */
@@ -70,12 +70,12 @@ export const isNext = (earlier: Day, later: Day, step: Step): boolean => isPlace
 /** Whether the next payment is so late that none will come. */
 export function hasEnded({ payments: [latest], step }: Series, today: Day): boolean {
   const length = lengthOf(step);
-  return addDays(latest.day, Math.ceil(length + Math.min(length / 2, daysInMonth)) + 7) < today;
+  return addDays(latest.day, Math.ceil(length + Math.min(length / 2, MONTH_DAYS)) + 7) < today;
 }
 
 /** On which it is due after the latest payment, up to and with `end`. */
 export function daysToCome({ payments, step }: Series, end: Day): Day[] {
-  const recent = payments.slice(0, looksBack).map(({ day }) => day);
+  const recent = payments.slice(0, RECENT_PAYMENTS).map(({ day }) => day);
   const date = dateOfMost(recent);
   const next = (count: number): Day =>
     step.months > 0 ? dueAbout(addMonths(recent[0], count * step.months), date) : addDays(recent[0], Math.round(count * step.days));
@@ -84,11 +84,12 @@ export function daysToCome({ payments, step }: Series, end: Day): Day[] {
   return days;
 }
 
-/** The date of the month that explains most of these days, weekends considered; the newest one's in doubt. */
+/** The date of the month that explains these days, weekends considered: the two newest ones if it has changed, else most of them. */
 function dateOfMost(days: readonly Day[]): number {
+  const explained = (date: number, some = days): number => some.filter((day) => dueAbout(day, date) === day).length;
   const dates = days.map(dateOf);
-  const explained = dates.map((date) => days.filter((day) => dueAbout(day, date) === day).length);
-  return dates[explained.indexOf(Math.max(...explained))];
+  const newest = dates.filter((date) => explained(date, days.slice(0, 2)) === 2);
+  return (newest.length > 0 ? newest : dates).reduce((best, date) => (explained(date) > explained(best) ? date : best));
 }
 
 /** The working day nearest to this one on which something is paid that is due on a date of each month. */

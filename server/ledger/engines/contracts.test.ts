@@ -38,7 +38,16 @@ test.each<[string, Payment[], number[]]>([
   ['yearly, dearer since', paid([12_000, 11_000, 11_000], everyMonths(12)), [1000]],
   ['two cars insured with one company', together(paid(times(6, 4520)), paid(times(6, 6175), addMonths, 20260115)), [4520, 6175]],
   ['two of one price on one day', together(paid(times(4, 1800)), paid(times(4, 1800))), [1800, 1800]],
+  ['three of one price on one day, dearer since', together(...[1, 2, 3].map(() => paid([1944, 1800, 1800, 1800]))), [1944, 1944, 1944]],
+  ['rent, and a deposit as much as that', together(paid(times(5, 95_000)), [{ day: 20250910, pence: 95_000 }]), [95_000]],
+  ['a childminder by the week, for some hours more or less', paid([5000, 7000, 5000, 8000, 6000, 7000], everyDays(7)), [27_444]],
+  ['a cleaner by the week, dearer three times', paid([4500, 6000, 6000, 6000, 4500, 4500, 4500, 4500], everyDays(7)), [19_500]],
   ['rent in halves', together(paid(times(6, 47_500)), paid(times(6, 47_500), addMonths, 20260115)), [47_500, 47_500]],
+  [
+    'rent in halves a week apart',
+    together(paid(times(9, 47_500), addMonths, 20251001), paid(times(8, 47_500), addMonths, 20250908)),
+    [47_500, 47_500],
+  ],
   [
     'what ended, not carried on by shopping',
     together(paid(times(8, 1250), addMonths, 20250731), [

@@ -1,7 +1,7 @@
-import { addMonths, type Day } from '#domain/dates';
+import { addMonths, daysBetween, type Day } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
 import { sumOf, type Pence } from '#domain/money';
-import { everyMonths, isNext, looksBack, paymentsPerMonth, stepOf, type Series, type Step } from './contractSteps';
+import { everyMonths, isNext, RECENT_PAYMENTS, paymentsPerMonth, stepOf, type Series, type Step } from './contractSteps';
 
 export interface Payment {
   day: Day;
@@ -21,7 +21,7 @@ interface Price<Paid extends Payment> {
 }
 
 /** By how many times the next payment may differ: one of a new price, and one of what has come often. */
-const mostChange = { new: 1.25, known: 5 };
+const MOST_CHANGE = { new: 1.25, known: 5 };
 
 /**
  * What a merchant is paid again and again. A contract is a price that comes again on its days, and a new price carries it on.
@@ -29,10 +29,10 @@ const mostChange = { new: 1.25, known: 5 };
  */
 export function contractsOf<Paid extends Payment>(payments: readonly Paid[], fewest = 3): Contract<Paid>[] {
   const contracts = pricesThatComeAgain(payments, fewest);
-  if (contracts.length === 0) return billOf(payments, fewest);
   const others = without(payments, contracts);
-  // With some of the latest left over it may all be one bill that differs each time, and comes to the same sum now and then.
-  const whole = payments.slice(0, looksBack).includes(others[0]) ? billOf(payments, fewest) : [];
+  // With some of the latest left over, or two prices by the week, it may all be one bill that comes to the same sum now and then.
+  const isDivided = payments.slice(0, RECENT_PAYMENTS).includes(others[0]) || Boolean(contracts[1]?.step.days);
+  const whole = isDivided ? billOf(payments, fewest) : [];
   return whole.length > 0 ? whole : [...contracts, ...billOf(others, fewest), ...yearsPriceOf(others, contracts)];
 }
 
@@ -48,10 +48,13 @@ function pricesThatComeAgain<Paid extends Payment>(payments: readonly Paid[], fe
   const contracts: Contract<Paid>[] = [];
   const firstDay = (price: Price<Paid>): Day => price.payments[price.payments.length - 1].day;
   for (const { payments: price, step } of prices.sort((one, other) => firstDay(one) - firstDay(other))) {
-    const old = carriedOnBy(price, contracts, step ? mostChange.known : mostChange.new);
-    if (old) old.payments = [...price, ...old.payments];
-    // Less often it may be chance: a lunch on each summer's holiday.
-    else if (step && paymentsPerMonth(step) >= 1) contracts.push({ payments: price, step });
+    // Two telephones may get dearer alike: each payment of a new price goes on with one of them.
+    for (const part of step ? [price] : price.map((payment) => [payment]).reverse()) {
+      const old = carriedOnBy(part, contracts, step ? MOST_CHANGE.known : MOST_CHANGE.new);
+      if (old) old.payments = [...part, ...old.payments];
+      // Less often it may be chance: a lunch on each summer's holiday.
+      else if (step && paymentsPerMonth(step) >= 1) contracts.push({ payments: part, step });
+    }
   }
   return contracts;
 }
@@ -64,16 +67,27 @@ function pricesOf<Paid extends Payment>(payments: readonly Paid[], fewest: numbe
   return [...prices.values()].map((price) => ({ payments: price, step: stepOf(price, fewest) })).flatMap(splitByDate);
 }
 
-/** Two contracts of one price are paid on two dates of the month, or both on one. */
+/**
+ * Several contracts may have one price, as a family's telephones do: each of them is paid month by month, about its own date. One
+ * payment a year may come besides, such as a deposit that is as much as the rent.
+ */
 function splitByDate<Paid extends Payment>(price: Price<Paid>): Price<Paid>[] {
-  if (price.payments.length < looksBack || price.step?.days) return [price];
-  const [one, other]: Paid[][] = [[], []];
-  for (const payment of price.payments) {
-    const isSame = one.length === 0 || isNext(payment.day, one.at(-1)!.day, everyMonths(1));
-    (isSame ? one : other).push(payment);
+  const { payments, step } = price;
+  if (step?.days) return [price];
+  const rows: Paid[][] = [];
+  for (const payment of payments.toReversed()) {
+    const moved = ([latest]: Paid[]): number => Math.abs(daysBetween(addMonths(latest.day, 1), payment.day));
+    const [row] = rows
+      .filter(([latest]) => isNext(latest.day, payment.day, everyMonths(1)))
+      .sort((one, other) => moved(one) - moved(other));
+    if (row) row.unshift(payment);
+    // Nobody has so many: one shops there.
+    else if (rows.push([payment]) > RECENT_PAYMENTS) return [price];
   }
-  const both = [one, other].map((payments) => ({ payments, step: stepOf(payments, looksBack / 2) }));
-  return both.every(({ step }) => step?.months === 1) ? both : [price];
+  const monthly = rows.map((row) => ({ payments: row, step: stepOf(row, RECENT_PAYMENTS / 2) })).filter((row) => row.step?.months === 1);
+  const besides = payments.length - sumOf(monthly.map((row) => row.payments.length));
+  if (besides > Math.ceil(payments.length / 12)) return [price];
+  return monthly.length > 1 ? monthly : [{ payments, step: step ?? monthly[0]?.step }];
 }
 
 /** The contract that a new price goes on with: it comes on the next day due and for the same thing, and is the nearest one. */
@@ -90,10 +104,11 @@ function carriedOnBy<Old extends Contract>(price: readonly Payment[], contracts:
 
 /** All of these as one contract, if they keep its days. */
 function billOf<Paid extends Payment>(payments: readonly Paid[], fewest: number): Contract<Paid>[] {
-  const recent = payments.slice(0, looksBack);
+  const recent = payments.slice(0, RECENT_PAYMENTS);
   const step = stepOf(recent, fewest);
-  // Few payments may come about monthly by chance, and the week's shopping keeps its day.
-  const most = recent.length > 3 && step?.months ? mostChange.known : mostChange.new;
+  // Few payments may come about monthly by chance, and the week's shopping keeps its day, but never costs the same again.
+  const comesAgain = new Set(recent.map(({ pence }) => pence)).size < recent.length;
+  const most = recent.length > 3 && (step?.months || comesAgain) ? MOST_CHANGE.known : MOST_CHANGE.new;
   return step && areAlike(recent, most) ? [{ payments, step }] : [];
 }
 
@@ -113,11 +128,13 @@ function areAlike(payments: readonly Payment[], most: number): boolean {
   return Math.max(...amounts) <= Math.min(...amounts) * most;
 }
 
-/** A price that came twice of late stands as it is now; of a bill that differs each time it is the year's mean. */
+/** A price that came twice of late stands as it is now, and by the week one that seldom changes; else it is the year's mean. */
 export function priceOf({ payments, step }: Contract): Pence {
-  const recent = payments.slice(0, 3).map(({ pence }) => pence);
+  const recent = payments.slice(0, step.days ? RECENT_PAYMENTS : 3).map(({ pence }) => pence);
+  const changes = recent.filter((pence, index) => index > 0 && pence !== recent[index - 1]).length;
+  const stands = step.days ? changes < recent.length / 2 : new Set(recent).size < recent.length;
   const year = payments.slice(0, Math.ceil(12 * paymentsPerMonth(step))).map(({ pence }) => pence);
-  return new Set(recent).size < recent.length ? recent[0] : sumOf(year) / year.length;
+  return stands ? recent[0] : sumOf(year) / year.length;
 }
 
 export const costPerMonth = (contract: Contract): Pence => Math.round(priceOf(contract) * paymentsPerMonth(contract.step));

@@ -6,7 +6,7 @@ import { kindRules } from '#domain/ledger/kinds';
 import { normaliseName } from '#domain/merchants';
 import { toPence } from '#domain/money';
 import { remembered } from '#domain/remembered';
-import { daysInMonth, everyDays, hasEnded, stepOf } from './contractSteps';
+import { MONTH_DAYS, everyDays, hasEnded, stepOf } from './contractSteps';
 import { contractsOf, without, type Contract, type Payment } from './contracts';
 import { monthsOf, type LedgerBook, type LedgerMonth } from '../book';
 
@@ -61,7 +61,7 @@ function subscriptionsOf(payments: readonly Paid[]): Contract<Paid>[] {
 export function habitOf(payments: readonly Paid[]): Contract<Paid> {
   const days = daysBetween(payments.at(-1)!.day, payments[0].day) / Math.max(1, payments.length - 1);
   // A month is expected to bring no more of them than came in all.
-  return { payments, step: stepOf(payments) ?? everyDays(Math.max(days, daysInMonth / payments.length)) };
+  return { payments, step: stepOf(payments) ?? everyDays(Math.max(days, MONTH_DAYS / payments.length)) };
 }
 
 /** What is entered ahead hasn't been charged yet. */

@@ -33,9 +33,10 @@ test('two contracts with one merchant are two subscriptions, even if they are pa
 });
 
 test.each([
-  ['is no charge before its day', '10/01/2027', 'cancelled'],
-  ['raises the alarm once it was charged', '29/12/2026', 'alert'],
-])('a payment after the cancellation %s', (_when, date, state) => {
+  ['of the day on which it was cancelled may be why', '01/12/2026', 'cancelled'],
+  ['to come is no charge before its day', '10/01/2027', 'cancelled'],
+  ['since then raises the alarm', '29/12/2026', 'alert'],
+])('a payment %s', (_when, date, state) => {
   const book = bookOf([date, 9.99], ['10/11/2026', 9.99], ['10/10/2026', 9.99]);
   expect(subscriptions(book, cancelledOn(20261201), today)).toMatchObject([{ state, matchedTransactionIds: [1, 2, 3] }]);
 });

@@ -4,7 +4,7 @@ import type { SubscriptionFlag, SubscriptionState } from '#domain/ledger/entry';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import type { LedgerBook } from '../book';
-import { hasEnded, mostMoved } from './contractSteps';
+import { hasEnded, MOST_MOVED_DAYS } from './contractSteps';
 import { costPerMonth, without, type Contract } from './contracts';
 import { chargedBy, contractsByMerchant, habitOf, paymentsByMerchant, type Paid } from './contractsInLedger';
 
@@ -17,6 +17,8 @@ export interface SubscriptionChoice {
   /** The payment at which it was decided. Older decisions name none, and hold for all that the merchant is paid. */
   paid?: Day | null;
   pence?: Pence | null;
+  /** Its row. Older decisions name none, and hold for all contracts that cost the same then. */
+  entryId?: number | null;
 }
 
 export type Subscription = SubscriptionTrackingReply['subscriptionTracking']['items'][number];
@@ -28,8 +30,8 @@ const STATUS: Record<SubscriptionState, { statusLabel: string; warningText: stri
 };
 
 /** The recurring payments that the user watches, the one paid last first. */
-export function subscriptions(book: LedgerBook, choices: readonly SubscriptionChoice[], today: Day): Subscription[] {
-  const choicesByMerchant = groupBy(choices, ({ merchant, region }) => `${merchant}\n${region}`);
+export function subscriptions(book: LedgerBook, allChoices: readonly SubscriptionChoice[], today: Day): Subscription[] {
+  const choicesByMerchant = groupBy(allChoices, ({ merchant, region }) => `${merchant}\n${region}`);
   return [...contractsByMerchant(book)]
     .flatMap(([key, found]) => {
       const decided = choicesByMerchant.get(key);
@@ -37,18 +39,37 @@ export function subscriptions(book: LedgerBook, choices: readonly SubscriptionCh
       const payments = paymentsByMerchant(book).get(key)!;
       // What keeps no days is watched if the user says so.
       if (found.length === 0) return describe(habitOf(payments), decided.at(-1), today) ?? [];
-      const choiceOf = (contract: Contract) => decided.findLast((choice) => isAbout(choice, contract));
       const contracts = [...found, ...lostContracts(found, payments, decided)];
-      return contracts.flatMap((contract) => describe(contract, choiceOf(contract), today) ?? []);
+      const choices = choicesAbout(contracts, decided);
+      return contracts.flatMap((contract) => describe(contract, choices.get(contract), today) ?? []);
     })
     .sort((first, second) => lastPaid(second) - lastPaid(first) || first.merchant.localeCompare(second.merchant));
 }
 
 const lastPaid = ({ lastSeenDate }: Subscription): Day => parseDay(lastSeenDate)!;
 
+/** The last one about each contract. Of those that cost the same it is about one: where it was made, or else what ended since. */
+function choicesAbout(contracts: readonly Contract<Paid>[], decided: readonly SubscriptionChoice[]): Map<Contract, SubscriptionChoice> {
+  const choices = new Map<Contract, SubscriptionChoice>();
+  for (const choice of decided) {
+    const isPaidSince = ({ payments }: Contract<Paid>): number => Number(payments[0].day > choice.day);
+    const isMadeIn = ({ payments }: Contract<Paid>): number => Number(payments.some(({ entry }) => entry.id === choice.entryId));
+    const meant = contracts
+      .filter((contract) => isAbout(choice, contract))
+      .sort((one, other) => isPaidSince(one) - isPaidSince(other) || isMadeIn(other) - isMadeIn(one));
+    // The same decision once more is about another one, unless this one was charged in between.
+    const open = meant.find((contract) => {
+      const last = choices.get(contract);
+      return last?.choice !== choice.choice || contract.payments.some(({ day }) => day > last.day && day <= choice.day);
+    });
+    for (const contract of choice.entryId && open ? [open] : meant) choices.set(contract, choice);
+  }
+  return choices;
+}
+
 /** The bank may have mended the payment's day since. */
 function isAbout({ paid, pence }: SubscriptionChoice, { payments }: Contract): boolean {
-  return !paid || payments.some((payment) => payment.pence === pence && Math.abs(daysBetween(payment.day, paid)) <= mostMoved);
+  return !paid || payments.some((payment) => payment.pence === pence && Math.abs(daysBetween(payment.day, paid)) <= MOST_MOVED_DAYS);
 }
 
 /** They were cancelled, and charged again on another day, so that their price keeps no days any more. */

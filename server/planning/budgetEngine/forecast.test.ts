@@ -112,6 +112,7 @@ test('a quarterly bill is expected in the month in which it is due', () => {
 
 test.each<[string, Day, Payment[], number]>([
   ['an unusual bill is no other one’s', 20260612, [payment(20260612, 'Utilities', 400)], 400],
+  ['rent that is two days late is still to come', 20260603, [], 0],
   ['rent that isn’t paid any more is believed in the second week', 20260607, [], -850],
 ])('%s', (_what, today, more, change) => {
   const rows = household(20260101, 6);
