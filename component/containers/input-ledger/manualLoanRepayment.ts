@@ -60,7 +60,9 @@ export class ManualLoanRepayment {
     const select = document.getElementById(selectId);
     if (!select) return;
     const chosen = [wanted, Number(UiElement.getValue(selectId))].find((each) => this.#loans.some(({ id }) => id === each));
-    const only = this.#loans.length === 1 ? this.#loans[0].id : '';
+    // What was typed for a loan that is gone is no other one's. Before the first ones have come, it is for any.
+    const isTyped = select.children.length > 1 && [regularId, overpaymentId].some((id) => UiElement.getValue(id));
+    const only = this.#loans.length === 1 && !isTyped ? this.#loans[0].id : '';
     select.replaceChildren();
     new UiElement(select)
       .addOptions([prompt('Select Loan'), ...this.#loans.map((loan) => ({ text: loanLabel(loan), value: loan.id }))])

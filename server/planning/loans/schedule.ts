@@ -1,5 +1,6 @@
 import { addMonths, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
+import { paymentsPerMonth, RECENT_PAYMENTS, stepOf } from '#server/ledger/engines/contractSteps';
 import { instalment, interestOfDays, interestOn, lastAgreedMonth, termsOf, type Loan, type Terms } from './agreement';
 import { beginningOf, type Beginning } from './beginning';
 import { dueMonth, isRegular } from './dueMonth';
@@ -101,6 +102,7 @@ function follow(beginning: Beginning, payments: readonly LoanPaymentRecord[], to
   const paidAfter = (end: number): Pence =>
     sumOf([...recorded].filter(([month]) => month > end).map(([, { regular, extra }]) => regular + extra));
   const paidAhead = paidAfter(now);
+  const weekly = paidByTheWeek(payments);
 
   const months: LoanMonth[] = [];
   let debt: Debt = { balance: loan.pence, byDay: { day: startDay, pence: loan.pence }, byMonth: loan.pence, instalment: 0 };
@@ -114,7 +116,7 @@ function follow(beginning: Beginning, payments: readonly LoanPaymentRecord[], to
     // Interest is owed with or without a payment: whoever deletes that gains nothing.
     const isRunningUp = month === start && asked.due === 0 && left.balance > 0;
     const accrued = isRunningUp ? interestOfDays(debt.balance, asked.rate, daysBetween(startDay, today)) : 0;
-    debt = { ...left, ...adapt(left.balance, asked, received, month < now) };
+    debt = { ...left, ...adapt(left.balance, asked, received, { isOver: month < now, weekly }) };
     months.push({
       month,
       due: asked.due,
@@ -179,18 +181,33 @@ function close(
   };
 }
 
+/** What a month brings on average if payments come by the week: some months have one more than others. */
+function paidByTheWeek(payments: readonly LoanPaymentRecord[]): Pence | null {
+  const recent = payments.filter(isRegular).slice(-RECENT_PAYMENTS).reverse();
+  const step = stepOf(recent, RECENT_PAYMENTS);
+  const regular = sumOf(recent.map(({ pence, overpaidPence = 0 }) => pence - overpaidPence));
+  return step?.days ? Math.round((regular / recent.length) * paymentsPerMonth(step)) : null;
+}
+
 /**
- * The instalment from here on: it may be paid in parts, but two of them in one month say nothing of the months to come, nor
- * does the first part while others may follow.
+ * The instalment from here on: it may be paid in parts, but more than ends the loan in time was caught up on and says nothing of
+ * the months to come, nor does the first part while others may follow.
  */
-function adapt(balance: Pence, asked: Asked, { regular, extra, count }: Received, isOver: boolean): Pick<Debt, 'instalment' | 'terms'> {
+function adapt(
+  balance: Pence,
+  asked: Asked,
+  { regular, extra, count }: Received,
+  { isOver, weekly }: { isOver: boolean; weekly: Pence | null },
+): Pick<Debt, 'instalment' | 'terms'> {
   if (asked.due === 0) return { instalment: 0 };
   const { key: terms, monthsLeft, rate, interest, overpaymentMode } = asked;
   if (balance > 0 && extra > 0 && monthsLeft > 1 && overpaymentMode === 'REDUCE_MONTHLY_PAYMENT')
     return { terms, instalment: instalment(balance, rate, monthsLeft - 1) };
   const isWhole = isOver || regular >= asked.instalment * (1 - USUAL_PART);
-  const isUsual = isWhole && (count === 1 || regular <= asked.instalment * (1 + USUAL_PART));
-  return { terms, instalment: balance > 0 && regular > 0 && regular >= interest && isUsual ? regular : asked.instalment };
+  const inTime = Math.max(asked.instalment, instalment(balance, rate, monthsLeft - 1));
+  const isUsual = weekly !== null || (isWhole && (count === 1 || regular <= inTime * (1 + USUAL_PART)));
+  const usual = weekly ?? regular;
+  return { terms, instalment: balance > 0 && regular > 0 && usual >= interest && isUsual ? usual : asked.instalment };
 }
 
 /** What is left after a payment if interest is counted by the day. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addMonths, lastDayOfPreviousMonth } from '#domain/dates';
+import { addDays, addMonths, lastDayOfPreviousMonth } from '#domain/dates';
 import type { Loan } from './agreement';
 import { knowLoan, loanFigures } from './figures';
 import { loanSchedule, outstandingOn, type LoanPaymentRecord } from './schedule';
@@ -25,6 +25,16 @@ test.each<[string, number[], number]>([
 ])('an instalment paid %s tells what the next ones will be', (_how, amounts, next) => {
   const payments = amounts.map((pence, index) => ({ day: 20240205 + index, pence }));
   expect(loanSchedule(car, payments, 20240220)[2].paid).toBe(next);
+});
+
+test.each([
+  ['on the 26th and the 11th', [15, 15, 14, 16], [856.08, '2025-02']],
+  ['every other week, which makes two more a year,', [14, 14, 14, 14, 14], [927.42, '2025-01']],
+])('whoever pays half an instalment %s ends the loan in time, also if the first half was alone in its month', (_when, gaps, expected) => {
+  const days = gaps.reduce((known, gap) => [...known, addDays(known.at(-1)!, gap)], [20240226]);
+  const payments = days.map((day) => ({ day, pence: 42_804 }));
+  const { summary } = loanFigures([knowLoan(car, payments, 20240510)], 20240510);
+  expect([summary.currentMonthlyPayment, summary.projectedPayoffDate]).toEqual(expected);
 });
 
 test.each<[string, LoanPaymentRecord[], number, object]>([

@@ -27,9 +27,11 @@ export function populateSelectionElements(selected: LoanSelection): void {
   syncLoanSelectorWidths([all, ...loans].map(({ text }) => text));
   const open = LIST.filter(({ isArchived, status }) => !isArchived && (status === 'active' || status === 'overdue'));
   const chosen = Number(UiElement.getValue(REFINANCE));
+  // A rate that was typed for a loan that is gone is no other one's.
+  const isOnlyOne = open.length === 1 && !UiElement.getValue('refinanceInterest');
   offer(
     REFINANCE,
-    open.map((loan) => ({ text: getLoanOptionLabel(loan), value: loan.id, selected: loan.id === chosen || open.length === 1 })),
+    open.map((loan) => ({ text: getLoanOptionLabel(loan), value: loan.id, selected: loan.id === chosen || isOnlyOne })),
   );
 }
 

@@ -326,3 +326,15 @@ test('the product tour finds the section again that it left', () => {
   EventBus.emit('Loans:ProductTourRestore', snapshot.loans);
   expect(byId('loanWorkspaceTitle').textContent).toBe('Your Loans');
 });
+
+test('a rate that was typed for a loan that is gone is not saved for the only one left', async () => {
+  const select = byId<HTMLElementTagNameMap['custom-select']>('refinanceLoanOption');
+  loans = [car, { ...car, id: 3 }];
+  await follow();
+  openSection('refinance');
+  select.value = '3';
+  await userEvent.fill(byId('refinanceInterest'), '3');
+  loans = [car];
+  await follow();
+  expect(select.value).toBe('');
+});

@@ -220,6 +220,8 @@ export class Loans extends Container {
     for (const id of selectorIds) UiElement.onEvent(id, 'change', 'Loans:select', () => this.selectLoan(UiElement.getValue(id)));
 
     for (const id of ['addNewLoan', 'addAdjustableLoan']) UiEvents.onClick(`#${id}`, () => whileBusy(id, () => this.#newLoan.addNewLoan()));
+    for (const form of document.querySelectorAll<HTMLElement>('.loanForm'))
+      UiElement.onEvent(form, 'keydown', 'Loans:enter', pressButton, { key: 'Enter' });
     UiElement.onEvent('interestType', 'change', 'Loans:interest', () => this.#newLoan.interest.toggleInterestType());
     UiEvents.onClick('#addInterestPeriod', () => this.#newLoan.interest.addInterestPeriod());
     UiEvents.onClick('.removeInterestPeriod', (_event, { dataset }) =>
@@ -268,4 +270,11 @@ export class Loans extends Container {
 
 function focusName(): void {
   document.getElementById('newLoanName')?.focus({ preventScroll: true });
+}
+
+/** Enter in a field sends its form. */
+function pressButton({ target, currentTarget }: Event): void {
+  if (!(target instanceof HTMLInputElement)) return;
+  const buttons = (currentTarget as Element).querySelectorAll<HTMLElement>('.button-primary');
+  [...buttons].find((button) => button.checkVisibility())?.click();
 }
