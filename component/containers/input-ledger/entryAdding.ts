@@ -109,6 +109,8 @@ export class EntryAdding {
 
   async #send(add: Adding): Promise<void> {
     if (this.#isPressedTwice()) return;
+    // Another device may have taken the chosen category or card away while nothing was touched here.
+    EntryForm.offerChoices();
     // What the last try was refused for.
     EventBus.emit('Notification:DismissToast');
     const { typed } = EntryForm;

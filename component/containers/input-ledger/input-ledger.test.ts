@@ -153,18 +153,22 @@ test('a sinking fund pays the one entry that it was chosen for', async () => {
   await vi.waitFor(() => expect(sent.map(({ body }) => body.sinkingFund)).toEqual(['Holiday', null]));
 });
 
-test('the main account doesn’t pay for a fund that another device has renamed', async () => {
+test('a fund or category that another device has renamed is asked for again', async () => {
   const offerFunds = (goals: Record<string, number>) => {
     FinancialState.SINKING_FUND.GOALS = goals;
     EventBus.emit('SinkingFund:Change');
   };
-  onTestFinished(() => offerFunds({ Holiday: 100 }));
+  onTestFinished(() => {
+    offerFunds({ Holiday: 100 });
+    UserState.CATEGORIES.SPENDING = ['Groceries', 'Gifts'];
+  });
   await fillSpending();
   pick('sinkingFundSelect', 'Holiday');
   offerFunds({ Summer: 100 });
   offerFunds({ Summer: 100, Winter: 100 });
+  UserState.CATEGORIES.SPENDING = ['Food', 'Gifts'];
   await userEvent.keyboard('{Enter}');
-  expect([field('sinkingFundSelect').value, sent]).toEqual(['', []]);
+  expect([field('sinkingFundSelect').value, field('category').value, sent]).toEqual(['', '', []]);
 });
 
 test('whoever types the next purchase before the answer spreads it over no months, and no fund pays it', async () => {
@@ -452,6 +456,9 @@ test('a shop that gave money back brings the category that such an entry had las
     await userEvent.keyboard('{Enter}');
     expect(field('category').value).toBe(category);
   }
+  EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  await userEvent.keyboard('tesco{Tab}');
+  expect(field('category').value, 'typed in full').toBe('Gifts');
 });
 
 test('a cost is spread to the penny while one types, and any number of months leaves the page alive', async () => {
@@ -589,4 +596,10 @@ test('a loan payment that comes back waits for its loan, and others’ loans are
   HalfTyped.goOn();
   await vi.waitFor(() => expect(field('manualLoanSelect').value).toBe('8'));
   expect([field('inputAmount').value, field('manualLoanSelect').children.length]).toEqual(['100', 3]);
+
+  loans = [loan(7)];
+  localStorage.clear();
+  EventBus.emit('Loans:Change');
+  await vi.waitFor(() => expect(field('manualLoanSelect').children).toHaveLength(2));
+  expect(field('manualLoanSelect').value, 'it was typed for another loan').toBe('');
 });

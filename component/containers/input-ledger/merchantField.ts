@@ -21,6 +21,8 @@ export class MerchantField {
     for (const select of broughtAlong)
       UiElement.onEvent(select, 'change', 'chosenByHand', () => this.#isTaking || this.#chosenByHand.add(select));
     UiElement.onEvent(id, 'input', 'merchantIcon', () => MerchantIconPreview.followTyping(UiElement.getValue(id) ?? ''));
+    // The category of the last purchase would be wrong for a shop that is known. Its card may be meant for all of them.
+    UiElement.onEvent(id, 'change', 'merchantTyped', () => this.#choose('category', categoriesOf(UiElement.getValue(id) ?? '')));
     this.resolver.attach({ input: id, resolveRegion: regionOf, onSelect: (suggestion) => this.#take(suggestion) });
   }
 

@@ -80,11 +80,18 @@ export class DialogKeyboard {
   release(): void {
     if (!this.dialog) return;
     this.listening.abort();
+    const above = holders[holders.indexOf(this) + 1];
     holders.splice(holders.indexOf(this), 1);
-    if (this.dialog.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
+    // A shortcut closes what lies below another dialog: that one keeps the focus, and gives it back later.
+    if (above?.dialog?.contains(document.activeElement)) above.returnFocus = this.returnFocus;
+    else this.giveFocusBack();
+    this.dialog = null;
+  }
+
+  private giveFocusBack(): void {
+    if (this.dialog!.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
     if (this.returnFocus instanceof HTMLElement) focusNear(this.returnFocus);
     if (holders.length === 0) startAtLedger();
-    this.dialog = null;
   }
 
   private hold(event: KeyboardEvent): void {

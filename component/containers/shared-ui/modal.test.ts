@@ -72,6 +72,13 @@ test('the last opened lies on top, and Escape closes it alone', async () => {
   expect([dismissed, focusedId()]).toEqual([['about'], 'notesClose']);
   await userEvent.keyboard('{Escape}');
   expect([dismissed, focusedId()]).toEqual([['about', 'notes'], 'opener']);
+
+  await openModal('notes');
+  await openModal('about');
+  open.at(-2)!.close();
+  expect(focusedId(), 'the lower one closes').toBe('aboutClose');
+  await userEvent.keyboard('{Escape}');
+  expect(focusedId()).toBe('opener');
 });
 
 test('a click beside the dialog closes it, text selected to beyond its edge does not', async () => {

@@ -289,6 +289,8 @@ test('a row opens its details and its menu, each closed by what closes it', asyn
   expect(document.activeElement?.textContent).toBe('View Details');
   document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
   expect(document.activeElement).toBe(icon);
+  await userEvent.keyboard('{Enter}{Tab}');
+  expect(menu(), 'whoever types a payment there must not come upon "Delete"').toBeNull();
 
   click(icon);
   click(menu().querySelector('.transactionDropdownToggle span')!);

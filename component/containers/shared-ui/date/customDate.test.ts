@@ -93,6 +93,9 @@ test('text that is no date is marked when it can become none, and holds nothing 
   await userEvent.keyboard('{Backspace}{Backspace}{Backspace}{Backspace}{Tab}');
   expect([field(date).value, ...state()], 'unfinished, and left so').toEqual(['31/02/', 'true', '', false, false]);
   expect([date.valueAsDate, heard]).toEqual([new Date(2026, 0, 10), []]);
+  expect(document.querySelector('.field-note')?.textContent).toContain('Enter a date');
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect([date.value, document.querySelector('.field-note')], 'picked from the calendar').toEqual(['10/01/2026', null]);
 });
 
 test('an emptied field holds nothing until it is left, and then today', async () => {

@@ -139,6 +139,10 @@ export class CustomDate extends HTMLElement {
     this.#field.focus(options);
   }
 
+  get validationMessage(): string {
+    return this.#internals.validationMessage;
+  }
+
   checkValidity(): boolean {
     return this.#internals.checkValidity();
   }

@@ -1,3 +1,4 @@
+import { clearProblem, showProblem } from '#core/elements/fieldProblem';
 import { leadsInto, markFocus, unmarkFocus } from '../control/focusMarks';
 import type { Calendar } from './calendar';
 import type { CustomDate } from './customDate';
@@ -55,6 +56,7 @@ export class DateControls {
 
   #commit(): void {
     this.model.commitInputValue(this.parts.field.text);
+    if (this.model.isTextInvalid) showProblem(this.control, this.control.validationMessage);
   }
 
   #followTyping(event: Event): void {
@@ -100,6 +102,8 @@ export class DateControls {
     const day = button?.disabled ? null : normaliseDateValue(button?.dataset.date);
     if (day === null) return;
     this.model.selectDate(day);
+    // Nobody hears of a pick that changes nothing, and the note would stay.
+    clearProblem(this.control);
     this.control.closePanel({ restoreFocus: true });
   }
 }

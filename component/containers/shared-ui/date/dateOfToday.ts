@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { clearProblem } from '#core/elements/fieldProblem';
 import { dayOf, formatDay } from '#domain/dates';
 import type { CustomDate } from './customDate';
 
@@ -11,6 +12,7 @@ export function setToday(id: string): void {
   const field = control(id);
   if (!field) return;
   field.value = today();
+  clearProblem(field);
   setDays.set(id, field.value);
 }
 

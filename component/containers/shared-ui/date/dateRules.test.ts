@@ -59,7 +59,7 @@ test.each([
 ])('%s', (_rule, actual, expected) => expect(actual).toEqual(expected));
 
 test.each([
-  ['text that is no date', { isTextInvalid: true }, 'badInput', 'Enter a date such as 31/12/2026, between 1900 and 2100.'],
+  ['text that is no date', { isTextInvalid: true }, 'badInput', 'Enter a date such as 31/12/2026, the day first, between 1900 and 2100.'],
   ['no date where one is needed', { value: null, isRequired: true }, 'valueMissing', 'Please select a date.'],
   ['a date before the first', { value: 20260209 }, 'rangeUnderflow', 'Select a date on or after 10/02/2026.'],
   ['a date after the last', { value: 20260421 }, 'rangeOverflow', 'Select a date on or before 20/04/2026.'],

@@ -101,7 +101,8 @@ export function findFault({
   isRequired,
   range,
 }: DateState): { flag: keyof ValidityStateFlags; message: string } | null {
-  if (isTextInvalid) return { flag: 'badInput', message: `Enter a date such as 31/12/2026, between ${minimumYear} and ${maximumYear}.` };
+  if (isTextInvalid)
+    return { flag: 'badInput', message: `Enter a date such as 31/12/2026, the day first, between ${minimumYear} and ${maximumYear}.` };
   if (value === null) return isRequired ? { flag: 'valueMissing', message: 'Please select a date.' } : null;
   if (value < range.start) return { flag: 'rangeUnderflow', message: `Select a date on or after ${formatDay(range.start)}.` };
   if (value > range.end) return { flag: 'rangeOverflow', message: `Select a date on or before ${formatDay(range.end)}.` };

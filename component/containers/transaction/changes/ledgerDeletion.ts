@@ -2,6 +2,7 @@ import { getDatePart } from '#core/dates';
 import { changeLedger } from '#core/ledger/changeLedger';
 import { getCreditActionLabels, normaliseCreditAction } from '#core/ledger/creditActions';
 import { isTruthyText } from '#core/markup';
+import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { isBaselineIncome, type LedgerEntry, type RowKind } from '#domain/ledger/entry';
@@ -23,7 +24,13 @@ interface DeletedRow {
 
 type Outcome = Promise<ApiReply | undefined>;
 
-const warning = { title: 'Delete Failed', message: 'The transaction was not deleted.' };
+const failed = 'Delete Failed';
+
+/** Several may be under way: the person has to know which one is in the ledger again. */
+const warnOf =
+  (name: string) =>
+  ({ message, isLost }: OrLost<ApiReply>): void =>
+    showTransactionWarning(isLost ? UNCONFIRMED : failed, `${name}: ${message || 'The transaction was not deleted.'}`);
 
 /** Deletes ledger rows: at once on the page, then on the server. */
 export class LedgerDeletion {
@@ -66,7 +73,7 @@ export class LedgerDeletion {
     return changeLedger({
       take,
       send: () => this.lumetoService.delete(withCard, kind),
-      warn: warning,
+      warn: warnOf(name),
       record: {
         title: `Deleted ${kind}: ${name}`,
         amount: fromPence(take.reduce((sum, { amount }) => sum + toPence(amount), 0)) || Number(row.amount),
@@ -91,7 +98,7 @@ export class LedgerDeletion {
     return changeLedger({
       take: movement ? [movement] : [],
       send: () => this.lumetoService.delete(body, 'credit'),
-      warn: warning,
+      warn: warnOf(card),
       record: { title: `Deleted ${getCreditActionLabels(action).title}: ${card}`, amount: Number(amount), details: [card, date] },
     });
   }
@@ -105,7 +112,7 @@ export class LedgerDeletion {
       in: 'restEasy',
       take: movement ? [movement] : [],
       send: () => this.lumetoService.delete(body, 'restEasy'),
-      warn: warning,
+      warn: warnOf(name),
       record: { title: `Deleted Rava Devi: ${name}`, amount: Number(amount), details: [name, date] },
     });
   }
@@ -113,14 +120,14 @@ export class LedgerDeletion {
   /** What is left of a loan is worked out by the server alone, so the row stays until it has agreed. */
   async deleteLoanPayment({ id, amount, date, name }: DeletedRow): Outcome {
     if (!id) {
-      showTransactionWarning(warning.title, 'The loan payment could not be identified.');
+      showTransactionWarning(failed, 'The loan payment could not be identified.');
       return undefined;
     }
     return changeLedger({
       reads: ['bankSync', 'loans', 'transactions'],
       source: 'loan_repayment_delete',
       send: () => this.lumetoService.delete({ repaymentId: id }, 'loan/repayments'),
-      warn: { ...warning, message: 'The loan payment was not deleted.' },
+      warn: { title: failed, message: 'The loan payment was not deleted.' },
       record: { title: `Deleted loan payment: ${name || 'Loan'}`, amount: Math.abs(Number(amount)), details: [date] },
     });
   }
