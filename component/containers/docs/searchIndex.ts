@@ -19,6 +19,8 @@ const excerptLength = 112;
 const mostResults = 6;
 /** Of 100; a typing mistake or two in a title stay above it. */
 const similarEnough = 46;
+/** "How do I add a card" asks for what "add a card" does; every guide has some of these words. */
+const questionStart = /^(how|where|when|why|what) (to|do|does|can|should|is|are)( (i|we|my|the|a))? /;
 
 export function normalise(value: unknown): string {
   return String(value ?? '')
@@ -56,7 +58,7 @@ function similarity(one: string, other: string): number {
 
 /** The best first. */
 export function findGuides(index: ReadonlyMap<string, DocsSearchEntry>, text: string): DocsSearchEntry[] {
-  const query = normalise(text);
+  const query = normalise(text).replace(questionStart, '');
   if (!query) return [];
   return Array.from(index.values(), (entry) => ({ entry, score: scoreOf(entry, query) }))
     .filter(({ score }) => score > 0)

@@ -5,6 +5,8 @@ export const introduction: Guide = {
   title: 'Introduction',
   text: `
     <p>Lumeto shows where your money is, where it goes and how far it will last. These guides explain every part of it.</p>
+    <h2>Getting started: your first steps</h2>
+    <p>Take a <a href="#docs/productTour">tour</a>. Then <a href="#docs/manualEntry">add your payments</a> by hand, <a href="#docs/bulkImport">import a file</a> from your bank, or <a href="#docs/settingsServices">link it</a>.</p>
     <h2>Find your way</h2>
     <ul>
       <li>The top of the window shows your investments, and below them four figures: net worth, main account, portfolio and Rava Devi, your reserve.</li>

@@ -24,7 +24,7 @@ export const linkedBanks: Guide = {
     },
     {
       id: 'linkedBankResults',
-      title: 'Review a Payment',
+      title: 'What the Review Asks',
       text: `
         <p>Open a payment to see what the bank says about it, and what Lumeto suggests.</p>
         <h2>What you can do</h2>

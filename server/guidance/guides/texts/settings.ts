@@ -82,7 +82,7 @@ export const settings: Guide = {
       text: `
         <p>Choose light mode, dark mode, or the appearance of your computer, and what Lumeto shows.</p>
         <h2>Change the theme</h2>
-        <p>Choose one under <strong>Theme</strong>.</p>
+        <p>Choose one under <strong>Appearance</strong>.</p>
         <h2>Turn off a panel</h2>
         <p>Switch off whatever you don’t use, from budgets to tooltips.</p>`,
     },

@@ -80,7 +80,7 @@ export const transactions: Guide = {
       title: 'Merchant Icons',
       text: `
         <p>Lumeto shows a merchant’s icon beside each payment. Where it knows none, you see the first letter of the name.</p>
-        <h2>Report a wrong icon</h2>
+        <h2>Report a wrong icon or logo</h2>
         <p>Open the menu at the end of the row, choose <strong>Report Icon</strong>, and say what is wrong.</p>
         <h2>Hide the icons</h2>
         <p>Switch off <strong>Merchant Icons</strong> in Settings, under <a href="#docs/settingsInterface">Interface</a>.</p>`,
