@@ -138,7 +138,7 @@ test.runIf(display)('two pages opened at once get a window each', async () => {
     const [, ...guests] = page.context().pages();
     return Promise.all(guests.map(async (guest) => `${await guest.title()} ${new URL(guest.url()).search}`));
   };
-  await vi.waitFor(async () => expect(await shown()).toEqual(['Terms · Lumeto ?first', 'Terms · Lumeto ?second']));
+  await vi.waitFor(async () => expect((await shown()).toSorted()).toEqual(['Terms · Lumeto ?first', 'Terms · Lumeto ?second']));
 });
 
 test.runIf(display)('the workspace is moved by its top bar and sized by its edges', async () => {

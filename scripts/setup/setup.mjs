@@ -13,6 +13,8 @@ const OLDEST_NODE = 20;
 export async function setUpPackages() {
   if (Number(process.versions.node.split('.')[0]) < OLDEST_NODE)
     throw new Error(`Lumeto needs Node ${OLDEST_NODE} or newer; this is ${process.version}.`);
+  // The page's build takes them for parts of an address.
+  if (/[#?]/.test(projectFolder)) throw new Error(`Lumeto can't be built where a folder has # or ? in its name: ${projectFolder}`);
   if (hasPackages()) return;
   await withLock(join(projectFolder, 'out', 'install.lock'), () => hasPackages() || installDependencies());
 }

@@ -60,7 +60,7 @@ function cashFlow({ facts, money }: Story): Section | null {
       amount(
         'Money in minus spending',
         result,
-        funded > 0 ? `${money(left)} without what sinking funds paid` : result > 0 ? kept : 'money in minus spending',
+        funded > 0 ? `${money(left)} without what sinking funds paid` : result > 0 ? kept : '',
         result >= 0 ? 'good' : left >= 0 ? 'quiet' : 'bad',
       ),
     amount('Paid from cash', moneyOut - onCreditCards, 'spending that no credit card paid'),

@@ -29,8 +29,9 @@ export class InvestmentBar extends Container {
     UiEvents.onClick('[data-brokerage-state="disconnected"]', connectBrokerage);
     this.endings.push(
       restWhileUnattended(document.getElementById('investmentHoldings')!),
-      EventBus.batchSubscribe(['Portfolio:Change', 'Portfolio:SessionChange', 'SnapTrade:Connections', 'ProductTour:Connections'], () =>
-        this.extractDataUpdateUi(),
+      EventBus.batchSubscribe(
+        ['Interface:Changed', 'Portfolio:Change', 'Portfolio:SessionChange', 'SnapTrade:Connections', 'ProductTour:Connections'],
+        () => this.extractDataUpdateUi(),
       ),
     );
     await this.controls.show();

@@ -10,9 +10,16 @@ import {
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { write } from '#core/elements/write';
+import { EventBus } from '#core/eventBus';
 import { sameList } from '#core/state/selections';
 import { NO_FILTER, type FilterGroup, type FilterMode, type FilterToken } from '#domain/ledger/query';
 import { groupChoices, monthChoices, yearChoices, yearlyChoices, type Choice } from './filterChoices';
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'ProductTour:Month': { month: number; year: number } | null;
+  }
+}
 
 type Select = HTMLElementTagNameMap['custom-select'];
 
@@ -51,6 +58,12 @@ export function refreshChoices(loans: readonly Choice[] = [], spending = getTool
   offer('monthSelectSpending', monthChoices);
   offer('selectYear', yearChoices(getToolbarDateFilters().selectedYears));
   mirrorGroups();
+}
+
+/** The months in which the ledger opens: this one, but for the tour's household. */
+export function openingScope(): { months: number[]; years: number[] } {
+  const { month, year } = EventBus.get('ProductTour:Month') ?? { month: Calendar.MONTH, year: Calendar.THIS_YEAR };
+  return { months: [month], years: [year] };
 }
 
 /** Writing announces nothing: whoever changes several controls announces the outcome once. */
@@ -96,13 +109,14 @@ export function setFilterMatchMode(mode: FilterMode): void {
 }
 
 function isToolbarFilterDefault(state: LedgerFilterState): boolean {
+  const { months, years } = openingScope();
   return (
     !state.search &&
     sameList(state.searchFields, ['all']) &&
     chosenFilters(state).length === 0 &&
     state.filterMode === 'any' &&
-    sameList(state.selectedMonths, [Calendar.MONTH]) &&
-    sameList(state.selectedYears, [Calendar.THIS_YEAR])
+    sameList(state.selectedMonths, months) &&
+    sameList(state.selectedYears, years)
   );
 }
 

@@ -6,7 +6,7 @@ import { toTextList } from '#core/state/selections';
 import { LOAN_MOVEMENT, NO_SINKING_FUND, SINKING_FUND } from '#domain/ledger/filters';
 import { ALL_MONTHS, ALL_YEARS, type FilterGroups } from '#domain/ledger/query';
 import { loanChoice } from './filterChoices';
-import { refreshChoices, setFilterMatchMode, showFilterState, writeFilters, writeScope, writeSearch } from './filterControls';
+import { openingScope, refreshChoices, setFilterMatchMode, showFilterState, writeFilters, writeScope, writeSearch } from './filterControls';
 
 interface FinancialYearChange {
   /** The first of the years, or 1 for all. */
@@ -77,11 +77,11 @@ export function clearCategoryFilters(): void {
   EventBus.emit('Spending:Filter');
 }
 
-/** Back to everything of this month. */
+/** Back to everything of the month in which the ledger opens. */
 export function restFilterOptions(): void {
   refreshChoices();
   writeSearch('');
-  writeScope({ months: [Calendar.MONTH], years: [Calendar.THIS_YEAR] });
+  writeScope(openingScope());
   setFilterMatchMode('any');
   writeFilters(() => []);
   EventBus.emit('Budget:PreviewAmountsReveal');

@@ -3,9 +3,15 @@ import type { TourReplies, TourSnapshot } from '#domain/productTour';
 import type { Household } from './household';
 import { operations } from './operations';
 
-/** All that the page needs to open on the month that runs. */
+/** A year's graphs have little to show before April: until then the tour stays in the last one. */
+function monthOfTour(today: Day): { month: number; year: number } {
+  const [month, year] = [monthOf(today), yearOf(today)];
+  return month < 4 ? { month: 12, year: year - 1 } : { month, year };
+}
+
+/** All that the page needs to open. */
 export async function takeSnapshot(household: Household, today: Day): Promise<TourSnapshot> {
-  const selection = { month: monthOf(today), year: yearOf(today) };
+  const selection = monthOfTour(today);
   const scope = { months: [selection.month], years: [selection.year], currency: '£' };
   const [config, cards, plan, merchants, ledger, funds, brokerage] = await Promise.all([
     household.ask('GET /api/config'),

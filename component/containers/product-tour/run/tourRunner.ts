@@ -127,9 +127,11 @@ export class TourRunner {
     if (isStale()) return;
     EventBus.emit('Loader:Status', { name: 'Done', progress: 100 });
     view.show();
-    this.phase = 'running';
     await Loader.revealWorkspace({ resize: false });
-    if (!isStale()) view.focusControls();
+    if (isStale()) return;
+    // Before, an impatient key would pass over steps that nobody has seen.
+    this.phase = 'running';
+    view.focusControls();
   }
 
   private async cancel(): Promise<void> {

@@ -39,6 +39,8 @@ export function cashFlowChart(
     series.isInView(month) && (queryTheme || month >= series.firstIndex + (AVERAGES.includes(line) ? 2 : 0)) && month <= series.lastIndex;
   const datasets = cashFlowLines(series, labels ?? {}, cashFlowColours({ queryTheme, theme })).map((line, index) => ({
     ...line,
+    // In January half of each point stands outside the plot.
+    clip: 8,
     data: line.data.map((value, month) => (isDrawn(index, month) ? value : null)),
     hidden: isHidden(index, line.label!),
     legendHidden: legendHiddenIndexes.includes(index),
