@@ -66,7 +66,7 @@ export class BulkImport extends Container implements ImportWorkspace {
       EventBus.subscribe('BulkImport:ProductTourStep', ({ stage }) => this.#showTourStage(stage)),
       EventBus.subscribe('BulkImport:ProductTourReset', () => this.#picker.forget()),
     ];
-    this.#intake.attach(document.getElementById('bulkImportModal')!);
+    this.#intake.attach(document.getElementById('bulkImportModal')!, (target) => this.#picker.mappingAt(target));
     for (const part of [this.#mapping, this.#merchants, this.#review, this.#steps, this.#picker, this.#saves, this.#closing]) part.attach();
     this.#columnValues.attach();
     UiEvents.onClick('#bulkImportSavedMappingsClose, #closeBulkImport', () => this.closeModal());
@@ -117,7 +117,9 @@ export class BulkImport extends Container implements ImportWorkspace {
     const { session } = this;
     const canSave = this.#saves.isUnsaved(session);
     const hasNothingNew = session.step === 'review' && this.#review.transactions.length === 0;
-    const isPending = session.upload !== 'uploaded' && session.step !== 'headers' && !hasNothingNew;
+    // Who goes back to the first page keeps what merchants are called, and their categories.
+    const isBegun = session.step !== 'headers' || session.merchants.size > 0;
+    const isPending = session.upload !== 'uploaded' && isBegun && !hasNothingNew;
     // The tour's sample is nobody's work.
     if (isTourActive() || (!canSave && !isPending)) return null;
     if (session.upload === 'uploaded')

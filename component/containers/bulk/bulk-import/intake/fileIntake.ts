@@ -30,7 +30,8 @@ export class FileIntake {
     private readonly showBusy: (text: string) => void,
   ) {}
 
-  attach(dialog: HTMLElement): void {
+  /** `findMapping` tells how a file is mapped that is dropped on an element. */
+  attach(dialog: HTMLElement, findMapping: (target: Element) => SavedMapping | null): void {
     const field = getFileField();
     field.addEventListener('change', () => void this.loadCsvFile(field.files?.[0], this.#mapping));
     dialog.addEventListener('dragover', (event) => {
@@ -42,7 +43,7 @@ export class FileIntake {
       if (!event.dataTransfer?.types.includes('Files')) return;
       event.preventDefault();
       const file = [...event.dataTransfer.files].find(isCsvFile);
-      if (file) void this.loadCsvFile(file);
+      if (file) void this.loadCsvFile(file, findMapping(event.target as Element));
       else this.workspace.say('Drop a CSV file.', true);
     });
   }

@@ -6,7 +6,7 @@ import type { CsvHeader, ImportSession } from '../session/importSession';
 import { recordChange } from '../session/history';
 import { getDeletedKey, getDeletedValueIndexes } from '../session/items';
 import { getInitialLabelValue, isLabelComplete, setLabelBlockValues } from '../session/labels';
-import { getMappingSignature } from './mappingContent';
+import { getMappingSignature, namerOf } from './mappingContent';
 
 const columnDistance = 50;
 
@@ -81,10 +81,13 @@ function leaveOut(session: ImportSession, { leftOut }: SavedMapping, missing: st
         missing.push(lost);
         session.doubt = `${session.doubt} ${lost}`.trim();
       }
-      const ids = new Map(header?.values.map(({ key, id }) => [key, id]));
-      const idOf = (value: string) => ids.get(normaliseCsvValueKey(value));
-      const [present, absent] = [values.filter(idOf), values.filter((value) => !idOf(value))];
-      for (const value of present) session.deletedItems.add(getDeletedKey('csvValue', idOf(value)!));
+      const nameOf = header && namerOf(session, header);
+      const find = (text: string) => {
+        const key = normaliseCsvValueKey(text);
+        return header?.values.filter((value) => value.key === key || normaliseCsvValueKey(nameOf!(value)) === key) ?? [];
+      };
+      const [present, absent] = [values.filter((text) => find(text).length), values.filter((text) => !find(text).length)];
+      for (const { id } of present.flatMap(find)) session.deletedItems.add(getDeletedKey('csvValue', id));
       if (absent.length) session.absentValues.push({ column, values: absent });
       if (header && present.length) found.push(`${countRows(session, header)} with ${quoteValues(present)} in ${column} left out again.`);
     }

@@ -1,8 +1,8 @@
 import type { MappingContent } from '#domain/savedMapping';
 import { getHeaderBlockPosition } from '../canvas/canvasLayout';
-import { normaliseCsvValueKey } from '../reading/valueKey';
+import { getUniqueTexts, normaliseCsvValueKey } from '../reading/valueKey';
 import { getConnectionPairs, type ConnectionPair } from '../session/connections';
-import type { CsvHeader, ImportSession } from '../session/importSession';
+import type { CsvHeader, CsvValue, ImportSession } from '../session/importSession';
 import {
   getDeletedValueIndexes,
   getVisibleConditionBlocks,
@@ -10,6 +10,8 @@ import {
   getVisibleHeaders,
   getVisibleLabelBlocks,
 } from '../session/items';
+import { getMerchantHeader } from '../session/mappedSources';
+import { getMerchantValueOriginalName } from '../session/merchantChoices';
 
 /** What of an import is of use for the next file from the same bank. */
 export function describeMapping(session: ImportSession): MappingContent {
@@ -64,9 +66,18 @@ function describeLeftOut(session: ImportSession): MappingContent['leftOut'] {
   return [...found, ...elsewhere].filter(({ values }) => values.length > 0);
 }
 
+/** By what values are left out: a bank that writes the day beside a merchant has another text for it next month. */
+export function namerOf(session: ImportSession, header: CsvHeader): (value: CsvValue) => string {
+  return header === getMerchantHeader(session) ? getMerchantValueOriginalName : ({ label }) => label;
+}
+
 function getLeftOutValues(session: ImportSession, header: CsvHeader): string[] {
   const deleted = getDeletedValueIndexes(session, header);
-  return deleted.size ? header.values.filter((_value, index) => deleted.has(index)).map(({ label }) => label) : [];
+  if (!deleted.size) return [];
+  const nameOf = namerOf(session, header);
+  const kept = new Set(header.values.flatMap((value, index) => (deleted.has(index) ? [] : nameOf(value))));
+  const leftOut = header.values.filter((_value, index) => deleted.has(index));
+  return getUniqueTexts(leftOut.map((value) => (kept.has(nameOf(value)) ? value.label : nameOf(value))));
 }
 
 function getAbsentValues(session: ImportSession, { label }: CsvHeader): string[] {

@@ -50,6 +50,12 @@ export class MappingPicker {
     this.render();
   }
 
+  /** The one whose card the element belongs to. */
+  mappingAt(target: Element): SavedMapping | null {
+    const card = target.closest<HTMLElement>('[data-bulk-import-saved-mapping]');
+    return this.#find(card?.dataset.bulkImportSavedMapping) ?? null;
+  }
+
   focus(): void {
     element('bulkImportSavedMappingsGrid').querySelector<HTMLElement>('button:not([tabindex])')?.focus({ preventScroll: true });
   }

@@ -66,6 +66,23 @@ test('a column that is gone is named, and no other one takes its lines', () => {
   expect(labelOf(session, 'amount')).toEqual([]);
 });
 
+test('a merchant stays left out where its bank writes the day beside it, and a single payment doesn’t', () => {
+  const month = (number: string) =>
+    next(`Payee,Amount\n"EASY SAVER, FP 01/${number}/26",-200\n"EASY SAVER, FP 15/${number}/26",-50\n"TFL 02/${number}/26",-5`);
+  const october = month('10');
+  setConnection(october, column(october, 'Payee'), 'merchant');
+  const leaveOut = (row: number) => october.deletedItems.add(getDeletedKey('csvValue', october.headers[0].values[row].id));
+  const findAgain = () => {
+    const november = month('11');
+    applyMapping(november, { ...saved, ...describeMapping(october) });
+    return november.deletedItems.size;
+  };
+  leaveOut(0);
+  expect(findAgain()).toBe(0);
+  leaveOut(1);
+  expect(findAgain()).toBe(2);
+});
+
 test('what was left out is remembered over a month that has none of it', () => {
   const session = next('Date,Payee,Type,Amount\n01/11/2026,TFL,Card payment,-9');
   applyMapping(session, saved);

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { EventBus } from '#core/eventBus';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { SavedMapping } from '#domain/savedMapping';
 import { describeMapping } from './mappingContent';
 import { SavedMappings } from './savedMappings';
-import { all, click, connect, container, lines, load, map, one, openImport, said, server, texts } from '../testing/openImport';
+import { all, categorise, click, connect, container, lines, load, map, one, openImport, said, server, texts } from '../testing/openImport';
 
 openImport();
 
@@ -35,7 +36,15 @@ test('a server.saved mapping opens from its card, maps the next file, and is ask
   field.dispatchEvent(new Event('change'));
   await vi.waitFor(() => expect(said.at(-1)).toBe('4 CSV headers loaded. Saved mappings applied.'));
   expect(lines()).toBe(server.saved[0].connections.length);
-  expect(await container.closeModal()).toBe(true);
+  const isAsked = () => {
+    const loss = { isFound: false };
+    EventBus.emit('Workspace:FindLoss', loss);
+    return loss.isFound;
+  };
+  expect(isAsked()).toBe(false);
+  await categorise();
+  click('#bulkImportBack');
+  expect(isAsked(), 'with what was chosen for the merchants').toBe(true);
 });
 
 test('a refused save keeps the mapping and its title, and cards that can not be read are asked for again', async () => {

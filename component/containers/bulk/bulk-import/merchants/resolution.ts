@@ -140,5 +140,5 @@ function findCategories(merchant: string): Partial<Record<LedgerMode, string>> {
 
 function nameAs(session: ImportSession, value: CsvValue, resolution: AliasResolution['resolution']): void {
   const { name, category, merchant_icon_hash: hash } = resolution;
-  changeMerchantChoice(session, value, { name, hash, category, categories: {} });
+  changeMerchantChoice(session, value, { name, hash, category, categories: findCategories(name) });
 }

@@ -13,7 +13,7 @@ const monthFirstRegions = new Map([
 
 const yearFirst = /^(\d{4})([./-])(\d{1,2})\2(\d{1,2})(?!\d)/;
 const separated = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})(?!\d)/;
-const namedDayFirst = /^(\d{1,2})[ -]([a-z]+)\.?[ -](\d{4}|\d{2})(?: \d{1,2}:.*)?$/i;
+const namedDayFirst = /^(\d{1,2})[ /-]?([a-z]+)\.?[ /-]?(\d{4}|\d{2})(?: \d{1,2}:.*)?$/i;
 const namedMonthFirst = /^([a-z]+)\.? (\d{1,2}) (\d{4}|\d{2})(?: \d{1,2}:.*)?$/i;
 const compact = /^(\d{4})(\d{2})(\d{2})$/;
 
@@ -53,12 +53,14 @@ function spanOf(days: readonly Day[]): number {
   return daysBetween(first, last);
 }
 
+/** Spreadsheets from Prague to Budapest write "30. 12. 2026" and "2026. 12. 30." */
 function tidy(cell: string): string {
   return cell
     .replace(/\b(\d{1,2})(?:st|nd|rd|th)\b/gi, '$1')
     .replace(/^\d{1,2}:\d{2}(?::\d{2})?,? /, '')
     .replaceAll(',', '')
     .replace(/\s+/g, ' ')
+    .replace(/(?<=\d\.) (?=\d+(?![\d:]))/g, '')
     .trim();
 }
 

@@ -18,8 +18,8 @@ const day = new RegExp(
 );
 /** "3.40 GBP", and "RATE 1.00/GBP" behind it. */
 const sum = /(?<!\w|\.|\d,)(?:rate )?\d[\d.,]*[.,]\d{2}(?: ?\/?[a-z]{3})?(?!\w)/gi;
-/** Names one payment alone. */
-const reference = /(?<!\w)\d{12,}(?!\w)/;
+/** Names one payment alone: "Ref. JO221C3G2E34JLMT/13874". */
+const reference = /(?<!\w)(?:\d{12,}|ref\. ?(?=\S*\d)[a-z\d]{10,}(?:\/\d+)?)(?!\w)/gi;
 const longNumber = /(?<!\w)\d{4,}(?!\w)/g;
 
 /**
@@ -29,11 +29,12 @@ const longNumber = /(?<!\w)\d{4,}(?!\w)/g;
  */
 export function tidyMerchantText(text: string): string {
   const line = text.replace(/\s+/g, ' ');
-  if (line.search(day) < 0 && !reference.test(line)) return line;
+  if (line.search(day) < 0 && line.search(reference) < 0) return line;
   const lasting = line
     .replace(/^(?:'|card payment to )/i, '')
     .replace(day, ' ')
     .replace(sum, ' ')
+    .replace(reference, ' ')
     .replace(longNumber, ' ')
     .replace(/- +-/g, '-')
     .split(',')

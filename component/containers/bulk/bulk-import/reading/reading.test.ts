@@ -129,6 +129,12 @@ test.each<[string, string[], string, number[]]>([
   ['with the day first where others write to Canadians', ['05-06-2026'], 'Canada', [20260605]],
   ['otherwise than there when they would lie months ahead', ['02/01/2026', '02/09/2026'], 'United Kingdom', [20260201, 20260209]],
   ['as in the region although one is planned', ['01/06/2026', '12/06/2026'], 'United Kingdom', [20260601, 20260612]],
+  [
+    'with gaps, or a month in letters',
+    ['30. 12. 2025', '2026. 05. 02.', '3/Mar/2026', '04MAR26'],
+    'Hungary',
+    [20251230, 20260502, 20260303, 20260304],
+  ],
   ['with a short year in front', ['26-05-02', '26-04-30'], 'Sweden', [20260502, 20260430]],
 ])('dates are read %s', (_name, cells, region, expected) => {
   expect(readDays(cells, region, 20260606)).toEqual(expected);
@@ -143,6 +149,7 @@ test.each([
   ['Varekjøp KIWI Dato 02.11 kl. 12.34', 'Varekjøp KIWI'],
   ['STARBUCKS 11/02 PURCHASE SEATTLE', 'STARBUCKS PURCHASE SEATTLE'],
   ['PAGAMENTO DEL 02.11.2026 DI EUR 1.042,10 COOP', 'PAGAMENTO DEL DI EUR COOP'],
+  ['Buchungstext: SPOTIFY Ref. JO221C3G2E34JLMT/13874', 'Buchungstext: SPOTIFY'],
   ['10/10 OPTICS', '10/10 OPTICS'],
   ['STORE 24/7', 'STORE 24/7'],
 ])('one shop is one merchant: %s', (text, name) => {

@@ -106,6 +106,24 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
     notes: ['"Fee" has £9.99 that "Amount" may leave out, for "Cash", "Plan fee". Add it in the review, or type it in afterwards.'],
   },
   {
+    name: 'fees alone, in rows that have neither money in nor out',
+    text: `Date,Description,Money In,Money Out,Fee
+28/12/2026,Costa,,-3.40,
+27/12/2026,Salary,2400.00,,
+26/12/2026,Account fee,,,-7.50`,
+    mapping: {
+      merchant: 'Description',
+      date: 'Date',
+      amount: 'Money Out',
+      ask: ['Money Out', { '__condition:number:negative': 'ledgerSpending' }],
+    },
+    read: ['28/12/2026 Costa spending -340'],
+    notes: [
+      '1 row has its amount in "Money In". Import this file once more for it.',
+      '"Fee" has £7.50 that "Money Out" may leave out, for "Account fee". Add it in the review, or type it in afterwards.',
+    ],
+  },
+  {
     name: 'what a purchase abroad cost beside its local sum, card checks of nothing',
     text: `Date,Name,Amount,Currency,Local amount,Local currency,Address
 28/12/2026,Café de Flore,-10.45,GBP,-12.00,EUR,"172 Bd\nSaint-Germain"

@@ -21,7 +21,8 @@ export function findOtherAmounts(session: ImportSession, rows: MappedRows): stri
   // Totals below the payments fill both columns.
   const hasDays = rows.getColumn('date') !== undefined;
   const payments = Array.from({ length: session.rowCount }, (_, row) => row).filter((row) => !hasDays || rows.getDay(row) !== null);
-  const empty = payments.filter(isEmpty);
+  const feeOf = readFees(session);
+  const empty = payments.filter((row) => isEmpty(row) && !feeOf(row));
   if (!empty.length) return '';
   const other = findOtherColumn(session, amounts, payments, empty);
   const coming = rows.visible.filter(isEmpty);
@@ -34,19 +35,27 @@ export function findOtherAmounts(session: ImportSession, rows: MappedRows): stri
 }
 
 /** What a bank took for a payment stands in a column of its own, and mostly isn't part of the amount beside it. */
-export function findFees({ headers, reviewEdits }: ImportSession, rows: MappedRows): string {
-  const fees = headers.find(({ label }) => /^fees?$/i.test(label));
+export function findFees(session: ImportSession, rows: MappedRows): string {
+  const fees = findFeeColumn(session);
   const amounts = rows.getColumn('amount');
   if (!fees || !amounts || fees === amounts) return '';
-  const readings = getAmountReadings(fees);
-  const feeOf = (row: number) => Math.abs(readings[fees.valueIndexes[row]].pence ?? 0);
-  // A fee alone may stand beside an amount of nothing, which no condition asks for.
-  const read = [...rows.visible, ...rows.unasked.map(({ row }) => row).filter((row) => rows.getAmount(row).pence === 0)];
-  const charged = read.filter((row) => feeOf(row) && reviewEdits.get(row)?.pence === undefined);
+  const feeOf = readFees(session);
+  // A fee alone may stand beside an amount of nothing, or none, which no condition asks for.
+  const read = [...rows.visible, ...rows.unasked.map(({ row }) => row).filter((row) => !rows.getAmount(row).pence)];
+  const charged = read.filter((row) => feeOf(row) && session.reviewEdits.get(row)?.pence === undefined);
   if (!charged.length) return '';
   const money = formatMoney(fromPence(charged.reduce((sum, row) => sum + feeOf(row), 0)));
   const names = quoteValues([...new Set(charged.map((row) => rows.getText('merchant', row)))]);
   return `"${fees.label}" has ${money} that "${amounts.label}" may leave out, for ${names}. Add it in the review, or type it in afterwards.`;
+}
+
+const findFeeColumn = ({ headers }: ImportSession) => headers.find(({ label }) => /^fees?$/i.test(label));
+
+function readFees(session: ImportSession): (row: number) => Pence {
+  const fees = findFeeColumn(session);
+  if (!fees) return () => 0;
+  const readings = getAmountReadings(fees);
+  return (row) => Math.abs(readings[fees.valueIndexes[row]].pence ?? 0);
 }
 
 /** Whether a row has nothing, or 0.00, in a column of amounts. */
