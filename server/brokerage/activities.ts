@@ -4,7 +4,7 @@ import { sumOf, type Pence } from '#domain/money';
 import type { Migration, Store } from '#server/core/database';
 import type { BrokerageActivity } from './aggregator';
 import { exchangeRate } from './exchangeRates';
-import { chooseLater } from './settledDay';
+import { chooseLater, ROUNDING } from './settledDay';
 
 /**
  * `history` was there when the account was linked. `open` waits for the user's review; money that moved between the
@@ -67,6 +67,8 @@ export const activityMigrations: Migration[] = [
   },
 ];
 
+const CANCELLED_WITHIN_DAYS = 30;
+
 interface KnownAccount {
   userId: number;
   accountId: string;
@@ -117,7 +119,8 @@ export function keepActivities(
   settlement: Settlement,
   today: Day,
 ): News {
-  const pairs = recognise(store, account, told);
+  const { pairs, missing } = recognise(store, account, told);
+  pairs.push(...findCancelled(store, account, missing, settlement, today));
   const corrections = pairs.flatMap(([activity, before]) => (before ? correct(store, account, activity, before, settlement, today) : []));
   const corrected = sumOf(corrections.map(({ by }) => by));
   const added = pairs.flatMap(([activity, before]) => (before ? [] : [activity]));
@@ -199,14 +202,16 @@ function stateOf(activity: BrokerageActivity, isConfirmed: boolean): ActivitySta
   return isConfirmed ? 'settled' : 'waiting';
 }
 
-const isTransfer = ({ type }: BrokerageActivity): boolean => ['deposit', 'withdrawal', 'shares'].includes(type);
+const isTransfer = ({ type }: Pick<StoredActivity, 'type'>): boolean => ['deposit', 'withdrawal', 'shares'].includes(type);
+
+type Recognised = [told: BrokerageActivity, known: StoredActivity | undefined];
 
 /** Pairs what is told with what is known of it. Whoever reads a brokerage's records anew may give them other ids: no deposit may count again for that. */
 function recognise(
   store: Store,
   { accountId }: KnownAccount,
   told: readonly BrokerageActivity[],
-): [told: BrokerageActivity, known: StoredActivity | undefined][] {
+): { pairs: Recognised[]; missing: readonly StoredActivity[] } {
   const stored = store
     .prepare('SELECT id, source_id AS sourceId, type, day, pence, currency, state, kind FROM brokerage_activities WHERE account_id = ?')
     .all(accountId) as StoredActivity[];
@@ -217,7 +222,24 @@ function recognise(
     const place = missing.findIndex((each) => each.type === type && each.day === day && each.pence === pence);
     return place < 0 ? undefined : missing.splice(place, 1)[0];
   };
-  return told.map((activity) => [activity, known.get(activity.id) ?? takeSame(activity)]);
+  const pairs = told.map((activity): Recognised => [activity, known.get(activity.id) ?? takeSame(activity)]);
+  return { pairs, missing };
+}
+
+/** Some tell no more of a withdrawal that came to nothing, and its money is back: it was one of nothing. */
+function findCancelled(
+  store: Store,
+  account: KnownAccount,
+  missing: readonly StoredActivity[],
+  { grown }: Settlement,
+  today: Day,
+): Recognised[] {
+  const isBack = (each: StoredActivity) => {
+    const worth = worthOf(store, account, each);
+    return Math.abs(worth + grown) < Math.min(ROUNDING, Math.abs(worth) / 2);
+  };
+  const cancelled = missing.find((each) => isTransfer(each) && each.day >= addDays(today, -CANCELLED_WITHIN_DAYS) && isBack(each));
+  return cancelled ? [[{ ...cancelled, id: cancelled.sourceId, pence: 0, symbol: '' } as BrokerageActivity, cancelled]] : [];
 }
 
 /** Takes what has waited for the confirmation of the account, and answers how much that was in the user's currency. */

@@ -84,8 +84,9 @@ export function confirmCapital(context: ServerContext, userId: number, body: Rec
   const isKnown = confirmed === (before === null ? origin.earlier : before + open);
   const amount = isKnown && before === null ? confirmed + waiting : confirmed - open;
   store.prepare('UPDATE brokerage_accounts SET applied_pence = ?, earlier_pence = NULL WHERE id = ?').run(amount, account.id);
-  if (before === null) forgetGains(store, userId);
-  else moveGains(store, userId, before - amount);
+  if (before !== null) moveGains(store, userId, before - amount);
+  // An account that is back as it was has gained as before.
+  else if (!isKnown) forgetGains(store, userId);
   if (!isKnown) {
     // It was given for the figures on show, which may be days old.
     store

@@ -165,7 +165,10 @@ test('an amount that is corrected was wrong last month already', async () => {
   expect(after.netWorthDelta).toBeCloseTo(before.netWorthDelta, 4);
 });
 
-test('a deposit on the last day of a month is no gain of that month, though it is told of a day later', async () => {
+test.each([
+  ['before its last reading', true],
+  ['after that', false],
+])('a deposit on the last day of a month is no gain of that month, though it is told of a day later: %s', async (_when, isShown) => {
   let time = Date.UTC(2026, 3, 30, 10);
   const { app, user } = await openUser(() => new Date(time));
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
@@ -178,7 +181,7 @@ test('a deposit on the last day of a month is no gain of that month, though it i
   };
   await hold(100_000, []);
   await answer(app, portalUrl, { answer: 'approve' });
-  await hold(150_000, []);
+  await hold(isShown ? 150_000 : 100_000, []);
   time = Date.UTC(2026, 4, 1, 12);
   await hold(150_000, [{ id: 'd', type: 'deposit', day: 20260430, pence: 50_000, symbol: '' }]);
   expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 3500, netWorth: 5000, netWorthDelta: 0 });

@@ -140,6 +140,8 @@ async function openSaver(play: (open: () => TestApp) => Promise<Played>) {
     close: (id: string) => change(accounts.filter((each) => each.id !== id)),
     happen: (account: string, type: BrokerageActivity['type'], pence: number) =>
       changeOne(account, pence, (all) => [...all, { id: `${type} ${all.length}`, type, day: dayOf(now()), pence, symbol: '' }]),
+    /** The last thing that has happened is told of no more. */
+    cancel: (account: string, back: number) => changeOne(account, back, (all) => all.slice(0, -1)),
     correct: (account: string, type: BrokerageActivity['type'], by: number) =>
       changeOne(account, by, (all) => {
         const last = all.findLast((each) => each.type === type);
@@ -198,6 +200,8 @@ const steps: Step[] = [
   ['which is spending now', (ada) => ada.review(), 3600, 1515, 100, 5115],
   ['a withdrawal', (ada) => ada.happen('isa', 'withdrawal', -50_00), 3650, 1465, 100, 5115],
   ['which was £60', (ada) => ada.correct('isa', 'withdrawal', -10_00), 3660, 1455, 100, 5115],
+  ['another one', (ada) => ada.happen('isa', 'withdrawal', -30_00), 3690, 1425, 100, 5115],
+  ['which comes to nothing', (ada) => ada.cancel('isa', 30_00), 3660, 1455, 100, 5115],
   ['the dividend was £22', (ada) => ada.correct('isa', 'dividend', 2_00), 3660, 1457, 102, 5117],
   ['and is so in the ledger', (ada) => ada.review(), 3660, 1457, 100, 5117],
   ['£40 less were paid in', (ada) => ada.confirm({ isa: '1317.00' }), 3700, 1457, 140, 5157],

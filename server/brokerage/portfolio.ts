@@ -115,7 +115,22 @@ export function gainOn(store: Store, userId: number, day: Day): Pence | null {
 }
 
 export function noteGain(store: Store, userId: number, day: Day, gain: Pence): void {
-  store.prepare('INSERT OR REPLACE INTO portfolio_days (user_id, day, gain_pence) VALUES (?, ?, ?)').run(userId, day, gain);
+  store
+    .prepare(
+      `INSERT OR REPLACE INTO portfolio_days (user_id, day, gain_pence, untold_pence)
+       SELECT @userId, @day, @gain, ifnull(sum(untold_pence), 0) FROM brokerage_accounts WHERE user_id = @userId`,
+    )
+    .run({ userId, day, gain });
+}
+
+/** Money that a brokerage tells of late has looked like a gain, but only since its figures had it. */
+export function explainGains(store: Store, userId: number, by: Pence, from: Day): void {
+  store
+    .prepare(
+      `UPDATE portfolio_days SET gain_pence = gain_pence - @by, untold_pence = untold_pence - @by
+       WHERE user_id = @userId AND day >= @from AND abs(untold_pence - @by) < abs(untold_pence)`,
+    )
+    .run({ userId, by, from });
 }
 
 /** For an amount that was corrected: it was always the right one, or from a day on. */

@@ -9,9 +9,9 @@ import type { GrantedAccount, GrantedPortal } from './aggregator';
 import { exchangeRate, firstRate } from './exchangeRates';
 import {
   addAccount,
+  explainGains,
   forgetGains,
   investedIn,
-  moveGains,
   noteGain,
   portfolioWorth,
   readAccounts,
@@ -118,8 +118,9 @@ function follow(store: Store, { userId }: Link, known: KnownAccount, told: Grant
   const news = keepActivities(store, { userId, accountId: id, currency: told.currency }, told.activities, settlement, today);
   const rate = exchangeRate(store, told.currency, account.currency);
   const moved = news.moved.map(({ day, pence }) => ({ day, pence: Math.round(pence * rate) }));
-  // What is told of late has looked like a gain until now.
-  for (const { day, pence } of moved) moveGains(store, userId, -pence, day);
+  for (const { day, pence } of moved) explainGains(store, userId, pence, day);
+  const untold = Math.round((settlement.grown - news.explained) * rate);
+  store.prepare('UPDATE brokerage_accounts SET untold_pence = ? WHERE id = ?').run(untold, id);
   // Nobody tells what shares have cost that move: no earlier amount holds.
   if (news.haveSharesMoved) store.prepare('UPDATE brokerage_accounts SET earlier_pence = NULL WHERE id = ?').run(id);
   const applied = known.applied === null || news.haveSharesMoved ? null : known.applied + sumOf(moved.map(({ pence }) => pence));

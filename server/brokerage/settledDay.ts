@@ -7,7 +7,7 @@ const LATEST_DAYS = 3;
 /** More at once would take long to compare. */
 const MOST = 10;
 /** Average costs are rounded. */
-const ROUNDING = 100;
+export const ROUNDING = 100;
 
 /**
  * What was paid in was settled in the course of a day, for figures that may have been a day old: which activities of those

@@ -40,4 +40,10 @@ export const brokerageMigrations: Migration[] = [
           ) STRICT, WITHOUT ROWID;`,
   },
   { name: 'brokerage-2', sql: 'ALTER TABLE holdings ADD COLUMN is_cost_guessed INTEGER NOT NULL DEFAULT 0' },
+  {
+    name: 'brokerage-3',
+    sql: `-- By how much the figures have grown without a word from the brokerage yet: now, and on each day.
+          ALTER TABLE brokerage_accounts ADD COLUMN untold_pence INTEGER NOT NULL DEFAULT 0;
+          ALTER TABLE portfolio_days ADD COLUMN untold_pence INTEGER NOT NULL DEFAULT 0;`,
+  },
 ];

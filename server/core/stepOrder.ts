@@ -77,5 +77,6 @@ export const stepOrder = [
   'file-merchants-1',
   'file-payments-1',
   'file-payments-2-accounts',
+  'brokerage-3',
   'ledger-5-decided-payment',
 ] as const;

@@ -31,6 +31,6 @@ export const confirmationNote: PanelNote = {
   text: 'Confirmation needed',
   title: 'Confirm your brokerage amount',
   description: 'Until then nobody can tell how much of your money is in your main account and how much is invested.',
-  action: () => EventBus.emit('Settings:OpenTab', { tab: 'connected-accounts' }),
+  action: () => EventBus.emit('BrokerageCapital:Review', {}),
   needs: 'settings-container:defined',
 };
