@@ -20,73 +20,68 @@ export interface NamedMerchant {
   name: string;
 }
 
-/** A payment from a file, as the person left it in the review. */
-export interface ImportedRow {
+/** A payment as the bank's file has it. By this it is known again in the next file, whatever became of it in the ledger. */
+export interface FilePayment {
+  originalMerchant: string;
+  date: string;
   /** Two decimals, without a sign: the ledger says where the money went. */
   amount: string;
   card: string;
-  category: string;
-  date: string;
-  description: string;
-  /** In the review, from 1. */
-  index: number;
   ledger: Exclude<LedgerKind, 'LoanRepay'>;
-  merchant: string;
-  /** As the file writes it. */
-  originalMerchant: string;
-  /** In the file, from 0. */
-  rowIndex: number;
-  region: string;
+  /** Which one it is of those that read alike to the letter, from 0. The first may go without. */
+  number?: number;
+}
+
+/** Tells a payment from all others of its file. */
+export function nameOfPayment(payment: FilePayment, number = payment.number ?? 0): string {
+  const { originalMerchant, date, amount, card, ledger } = payment;
+  return `${number}${JSON.stringify([originalMerchant, date, amount, card, ledger])}`;
+}
+
+/** Numbers payments that read alike, in their order. */
+export function numberEquals(payments: readonly FilePayment[]): FilePayment[] {
+  const counts = new Map<string, number>();
+  return payments.map((payment) => {
+    const first = nameOfPayment(payment, 0);
+    const count = counts.get(first) ?? 0;
+    counts.set(first, count + 1);
+    return count && payment.number === undefined ? { ...payment, number: count } : payment;
+  });
+}
+
+/** The same payment as the review has it. */
+export interface ReviewedPayment extends FilePayment {
   /** What the file says where the review changed it. */
   inFile?: Partial<FilePayment>;
-  /** Which of its equals it is, from 0, when they aren't all sent along. */
-  number?: number;
-  /** The person adds it all the same, though it looks as if it were counted already. */
-  isAnother?: true;
-}
-
-/** A payment as the bank's file has it. By this it is known again in the next file, whatever became of it in the ledger. */
-export type FilePayment = Pick<ImportedRow, 'originalMerchant' | 'date' | 'amount' | 'card' | 'ledger'>;
-
-/** A payment that is counted already: earlier files have brought some like it, or a linked brokerage tells of it. */
-export interface KnownPayment {
-  /** Its place in the question. */
-  index: number;
-  /** Which of its equals the ledger has, from 0. */
-  numbers: number[];
-  /** The first number that neither the file nor the ledger has. */
-  next: number;
-  /** It went to a linked brokerage or came back from there, which counts it. */
-  isCapital?: true;
-}
-
-/** Payments that look like some in the ledger. */
-export interface PaymentsInLedger extends Pick<KnownPayment, 'index' | 'numbers'> {
-  /** The row of each, unless a linked bank has told of it. */
-  entries: (number | null)[];
-}
-
-/** A payment that stays out because the ledger has it: from then on its row is known by it, too. */
-export interface RecognisedPayment extends FilePayment {
-  /** Which of its equals it is, from 0. */
-  number: number;
-  entryId: number;
-}
-
-/** What the review says of a payment, where that differs from the file. */
-export interface ReviewedRow extends Partial<Omit<FilePayment, 'originalMerchant'>> {
-  /** Which of its equals it is, from 0. */
-  number: number;
-  /** The card of the account that tells of it: a bill is mostly told by another one than its card's. */
+  /** The card of the account that tells of it, where that is another one: a card's bill is mostly told by whoever pays it. */
   account?: string;
 }
 
-/** A payment of a file, of which the ledger may have some. */
-export interface AskedPayment extends FilePayment {
-  /** How many equal ones the file has. */
-  count: number;
-  /** Those that are to come in, unless it is all of them as the file has them. */
-  rows?: ReviewedRow[];
+/** What the ledger has, or may have, of a file's payment. */
+export interface FoundPayment {
+  /**
+   * An earlier file brought it, or a linked brokerage counts it: both stay out. Or it looks like something that the ledger
+   * has, or maybe the brokerage.
+   */
+  why: 'file' | 'brokerage' | 'ledger' | 'maybeBrokerage';
+  /** The row that it looks like; null if a linked bank has told of that. */
+  entryId?: number | null;
+  /** Its number if the person adds it all the same. Neither the file nor the ledger has that, so that it comes in once. */
+  numberAsAnother?: number;
+}
+
+/** A payment on its way from the review to the ledger. */
+export interface ImportedRow extends ReviewedPayment {
+  category: string;
+  description: string;
+  /** In the review, from 1. */
+  index: number;
+  merchant: string;
+  /** In the file, from 0. */
+  rowIndex: number;
+  region: string;
+  /** The person adds it all the same, though it looks as if it were counted already. */
+  isAnother?: true;
 }
 
 export interface ImportResult {

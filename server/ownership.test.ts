@@ -45,6 +45,12 @@ test('what one user sends changes nobody else’s data, and sent word for word b
   await stranger.post('/insert/card', { cards: (await user.get('/api/cards')).cards });
   await stranger.post('/insert/sinkingFund', { funds: (await user.get('/api/sinking-funds')).sinkingFunds });
   noteGain(context.store, stranger.id, 20260101, 100);
+  // And with the same bank accounts, which aren't linked any more.
+  const knowAccounts = context.store.prepare(
+    `INSERT INTO bank_accounts (id, user_id, institution_id, institution_name, name, timezone, currency, imports_from)
+     SELECT id, @stranger, institution_id, institution_name, name, timezone, currency, imports_from FROM bank_accounts WHERE user_id = @user`,
+  );
+  knowAccounts.run({ stranger: stranger.id, user: user.id });
   const copyVersions = context.store.prepare(
     'INSERT OR REPLACE INTO resource_versions SELECT @stranger, resource, version FROM resource_versions WHERE user_id = @user',
   );
@@ -76,7 +82,7 @@ test('what one user sends changes nobody else’s data, and sent word for word b
   expectAllTried(sent);
 });
 
-const COSTA = { ...FILED, originalMerchant: 'COSTA 43', amount: '3.40', count: 1, date: formatDay(dayOf(HOUSEHOLD_DAY)) };
+const COSTA = { ...FILED, originalMerchant: 'COSTA 43', amount: '3.40', date: formatDay(dayOf(HOUSEHOLD_DAY)) };
 
 /** What has to be asked for in particular, so that the household has an answer to it. */
 const ASKED: { [Name in RouteName]?: string | object } = {

@@ -1,13 +1,12 @@
 import type {
   AliasResolution,
   AliasRow,
-  AskedPayment,
+  FilePayment,
+  FoundPayment,
   ImportedRow,
   ImportResult,
-  KnownPayment,
   NamedMerchant,
-  PaymentsInLedger,
-  RecognisedPayment,
+  ReviewedPayment,
 } from '../bulkImport';
 import type { AccountNames } from '../ledger/cardMovements';
 import type { MappingContent, SavedMapping } from '../savedMapping';
@@ -30,21 +29,24 @@ export const bulkImport = {
   },
   'POST /delete/bulk-import/mapping': { body: form<{ id: string }>(), answers: form<{ mappings: SavedMapping[] }>() },
   'POST /api/bulk-import/transactions': {
-    /** `comparedTo` is the version of the ledger that the rows were compared with. */
+    /**
+     * Each of `recognised` stays out, for a row of the ledger stands for it. `comparedTo` is the version of the ledger that all
+     * were compared with.
+     */
     body: form<{
       csvFileName: string;
       transactions: ImportedRow[];
-      recognised?: RecognisedPayment[];
+      recognised?: (FilePayment & { entryId: number })[];
       merchants?: NamedMerchant[];
       comparedTo?: number;
     }>(),
     answers: form<ImportResult>(),
   },
-  /** Which payments of a file are counted already, and which others look like one that the ledger has. */
+  /** Which payments of a file are counted already, or look like one that the ledger has. Answers for each, in their order. */
   'POST /api/bulk-import/known': {
     isQuery: true,
-    body: form<{ payments: AskedPayment[] }>(),
-    answers: form<{ known: KnownPayment[]; inLedger: PaymentsInLedger[] }>(),
+    body: form<{ payments: ReviewedPayment[] }>(),
+    answers: form<{ found: (FoundPayment | null)[] }>(),
   },
   /** Who the merchants of a file are, what the user has called them before, and by what names it may call the user's cards. */
   'POST /api/merchant-icons/resolve-aliases': {

@@ -50,7 +50,7 @@ export interface BankRecord extends Omit<BankTransaction, 'id' | 'cardScheme'> {
   asksUser: number;
   /** The day on which it was made, by the user's word. */
   confirmedOn: Day | null;
-  /** Records and rows that are other payments, by the user's word. */
+  /** Records and rows that are other payments, and brokerage accounts that it didn't go to, by the user's word. */
   keptApart: string[];
   decidedWhileGone: 'gone' | null;
   /**

@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
-import type { AskedPayment, FilePayment, ReviewedRow } from '#domain/bulkImport';
+import type { FilePayment, FoundPayment, ReviewedPayment } from '#domain/bulkImport';
 import { writeCards } from '#server/ledger/cards';
 import { openTestApp } from '#server/testing/testApp';
 import { openHousehold } from './testing/bankHousehold';
 
-type Row = [ledger: FilePayment['ledger'], date: string, amount: number, name?: string, card?: string, review?: Partial<ReviewedRow>];
+type Row = [ledger: FilePayment['ledger'], date: string, amount: number, name?: string, card?: string, review?: Partial<ReviewedPayment>];
 
-const payment = ([ledger, date, amount, originalMerchant = 'Shop', card = 'Giro', review]: Row): AskedPayment => ({
-  ...{ ledger, date: `${date}/2026`, amount: amount.toFixed(2), originalMerchant, card, count: 1 },
-  ...(review && { rows: [{ number: 0, ...review }] }),
-});
+const payment = ([ledger, date, amount, originalMerchant = 'Shop', card = 'Giro', review]: Row): ReviewedPayment => {
+  const inFile = { ledger, date: `${date}/2026`, amount: amount.toFixed(2), originalMerchant, card };
+  return { ...inFile, ...review, inFile };
+};
 
-type Found = { inLedger: { index: number }[] };
-const placesOf = ({ inLedger }: Found) => inLedger.map(({ index }) => index).sort((one, other) => one - other);
+type Found = { found: (FoundPayment | null)[] };
+const placesOf = ({ found }: Found) => found.flatMap((each, index) => (each?.why === 'ledger' ? [index] : []));
 
 /** A card's bill in the file of the account that pays it, and in the card's own. */
 const paid = (date: string, amount: number, card = 'Visa'): Row => [
@@ -21,7 +21,7 @@ const paid = (date: string, amount: number, card = 'Visa'): Row => [
   amount,
   'NEWDAY',
   'Giro',
-  { ledger: 'CreditRepay', card },
+  { ledger: 'CreditRepay', card, account: 'Giro' },
 ];
 const received = (date: string, amount: number): Row => ['CreditRepay', date, amount, 'PAYMENT RECEIVED', 'Visa'];
 
@@ -35,10 +35,7 @@ function openLedger() {
       user.post(`/insert/${kind}`, { ...typed, date: `${date}/2026`, amount, card: 'Giro', name: 'typed', ...more }),
     upload: (...rows: Row[]) =>
       user.post('/api/bulk-import/transactions', {
-        transactions: rows.map((row) => {
-          const { rows: reviewed, ...inFile } = payment(row);
-          return { ...inFile, ...reviewed?.[0], inFile, merchant: row[3], category: 'Home', region: 'United Kingdom' };
-        }),
+        transactions: rows.map((row) => ({ ...payment(row), merchant: row[3], category: 'Home', region: 'United Kingdom' })),
       }),
     /** The places of those that the ledger has. */
     find: async (...rows: Row[]) =>
@@ -149,10 +146,10 @@ test('a bill may stand in the ledger for some days after its card has got it', a
 test('what the review changes or leaves out is compared as it stands there', async () => {
   const { type, find } = openLedger();
   await type('spending', '02/03', 3.2);
-  const fare = (review?: Partial<ReviewedRow>): Row => ['Spending', '02/03', 3.2, 'Bus', '4711', review];
+  const fare = (review?: Partial<ReviewedPayment>): Row => ['Spending', '02/03', 3.2, 'Bus', '4711', review];
   expect(await find(fare())).toEqual([]);
-  expect(await find(fare({ card: 'Giro', account: 'Giro' }))).toEqual([0]);
-  expect(await find(fare({ card: 'Giro', account: 'Giro', date: '20/03/2026' }))).toEqual([]);
+  expect(await find(fare({ card: 'Giro' }))).toEqual([0]);
+  expect(await find(fare({ card: 'Giro', date: '20/03/2026' }))).toEqual([]);
 });
 
 test('a file that ends before its last purchase is booked has that one already', async () => {
@@ -172,6 +169,8 @@ test('what the feed has told of is found under any name, and comes in again once
     payment(['Spending', '05/05', 40, 'TESCO STORES 3112 LEEDS', 'Monzo']),
     payment(['Spending', '06/05', 11.99, 'PAYPAL *SPOTIFY', 'Monzo']),
     payment(['Spending', '05/05', 25, 'SHELL', 'Monzo']),
+    // As high as what left another account, and no card's bill.
+    payment(['Income', '06/05', 40, 'INTEREST', 'Saver']),
   ];
   const find = async () => placesOf((await user.post('/api/bulk-import/known', { payments: file })) as unknown as Found);
   expect(await find()).toEqual([0, 1, 2]);
@@ -187,5 +186,5 @@ test('what waits in the review without a question comes in with the file', async
   says.current = [pay('J SMITH', -4000)];
   await sync();
   const payments = [payment(['Spending', '05/05', 40, 'J SMITH', 'Monzo'])];
-  expect([await read(), (await user.post('/api/bulk-import/known', { payments })).inLedger]).toEqual([[expect.anything()], []]);
+  expect([await read(), (await user.post('/api/bulk-import/known', { payments })).found]).toEqual([[expect.anything()], [null]]);
 });

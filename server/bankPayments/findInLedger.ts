@@ -1,6 +1,5 @@
-import type { FilePayment } from '#domain/bulkImport';
+import type { ReviewedPayment } from '#domain/bulkImport';
 import { addDays, addMonths, daysBetween, parseDay, type Day } from '#domain/dates';
-import { mentions } from '#domain/ledger/bankPayments';
 import { toPence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
 import { statementOf } from '#server/core/database';
@@ -8,9 +7,10 @@ import { selectRecords, type BankRecord } from './bankRecord';
 import { SETTLES_WITHIN_DAYS } from './compareRecords';
 import { fateOf, isOpen } from './fate';
 import type { Household } from './household';
+import { rowOf } from './ledgerRows';
 import { areSides } from './matchers';
 import { payeeKey } from './payees';
-import { daysApart, isNamedAlike, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
+import { daysApart, mayBeMeant, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
 
 /** A file may date a payment by its booking, or by the day for which it counts. */
 const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
@@ -19,23 +19,16 @@ const WEEK = 7;
 /** More days than a file has. */
 const BEYOND_FILE = 100_000;
 
-/** A payment of a file as the review has it, and the card of the account that tells of it. */
-export interface ReviewedPayment extends FilePayment {
-  account: string;
-  /** What the file itself calls that. */
-  cardInFile: string;
-}
-
 /** A payment of a file for which a row stands: the file has brought that, or it was there before. */
-interface ToldPayment extends Pick<ReviewedPayment, 'cardInFile'> {
+interface ToldPayment {
+  /** What the file calls the card of its account. */
+  cardInFile: string;
   day: Day;
   isOfThisFile: boolean;
 }
 
 /** A payment of the file, as the feed of its account would tell of it. */
 interface FileRecord extends BankRecord {
-  /** Among the payments that `findInLedger` was given. */
-  place: number;
   payment: ReviewedPayment;
 }
 
@@ -47,16 +40,16 @@ interface Candidate extends Pair {
 }
 
 /**
- * Which payments of a file the ledger has already, by their places, and the row of each unless a feed tells of it. A file is one
- * more reading of its account: what the feed has told of is known by its words, and the rest is compared as the feed's payments
- * are, with what was typed or came from other files, and with what other accounts tell.
+ * Which payments of a file the ledger has already, and the row of each unless a feed tells of it. A file is one more reading of
+ * its account: what the feed has told of is known by its words, and the rest is compared as the feed's payments are, with what
+ * was typed or came from other files, and with what other accounts tell.
  */
 export function findInLedger(
   household: Household,
   payments: readonly ReviewedPayment[],
   toldOf: (row: number) => readonly ToldPayment[],
-): ReadonlyMap<number, number | null> {
-  const file = new FilePayments(payments.flatMap((payment, place) => readAs(household, payment, place)));
+): ReadonlyMap<ReviewedPayment, number | null> {
+  const file = new FilePayments(payments.flatMap((payment) => readAs(household, payment)));
   const dates = file.left.map(({ bookedOn }) => bookedOn).toSorted();
   if (dates.length === 0) return file.found;
   const days: Days = { first: dates[0], last: dates.at(-1)! };
@@ -65,7 +58,7 @@ export function findInLedger(
   const rows = looks.flatMap((look) => findRows(look, days, toldOf));
   file.match(rows.filter(({ isLikely }) => isLikely));
   file.match(rows);
-  file.match(looks.flatMap(findOtherSides));
+  file.match(looks.flatMap((look) => findOtherSides(household, look)));
   return file.found;
 }
 
@@ -82,8 +75,8 @@ interface Look {
 
 /** The payments of a file, of which the ledger may have some. */
 class FilePayments {
-  /** The places of those that it has, and their rows, but for those of the feed. */
-  readonly found = new Map<number, number | null>();
+  /** Those that it has, and their rows, but for those of the feed. */
+  readonly found = new Map<ReviewedPayment, number | null>();
   /** Records and rows that are one of them. */
   private readonly taken = new Set<unknown>();
   private readonly open: Set<FileRecord>;
@@ -103,7 +96,7 @@ class FilePayments {
     for (const { one, other, comesIn } of pairUp(free)) {
       this.taken.add(other);
       if (comesIn) continue;
-      this.found.set(one.place, typeof other === 'number' ? other : null);
+      this.found.set(one.payment, typeof other === 'number' ? other : null);
       this.open.delete(one);
     }
   }
@@ -132,9 +125,7 @@ function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => re
     if (!mayStandFor(row, one, told, days)) return [];
     const otherSide = told.find((each) => isOtherSide(each, row, one));
     const isInOrder = !otherSide || daysBetween(otherSide.day, one.bookedOn) * Math.sign(one.amount) >= 0;
-    // People write "Pret" for "PRET A MANGER".
-    const isNamed = isNamedAlike(row, around) || mentions(one.counterparty, row.name);
-    const isLikely = one.payment.ledger === 'CreditRepay' ? isInOrder : isNamed;
+    const isLikely = one.payment.ledger === 'CreditRepay' ? isInOrder : mayBeMeant(row, around);
     return [{ one, other: row.id, distance: placeInFile(row, days) + daysApart(row, one) / 100, isLikely }];
   });
 }
@@ -164,25 +155,42 @@ function mayStandFor(row: TypedRow, one: FileRecord, told: readonly ToldPayment[
 
 /** A card's bill, as the file of the other account has told of it. */
 function isOtherSide({ cardInFile }: ToldPayment, row: TypedRow, one: FileRecord): boolean {
-  return row.ledger === 'CreditRepay' && cardInFile !== one.payment.cardInFile;
+  const { card, inFile } = one.payment;
+  return row.ledger === 'CreditRepay' && cardInFile !== (inFile?.card ?? card);
 }
 
 /** Nobody has decided about it yet, and the bank says nothing else of it. */
 const undecided = {
-  ...{ bankId: null, status: 'booked', reference: '', cardScheme: null, pendingAmount: null, pendingOn: null, goneAt: null },
-  ...{ state: 'new', entryId: null, role: null, mateId: null, supersededBy: null, question: null, asksUser: 0, agreedAmount: null },
-  ...{ confirmedOn: null, decidedWhileGone: null, opening: null, keptApart: [] },
+  importId: '',
+  bankId: null,
+  status: 'booked',
+  reference: '',
+  cardScheme: null,
+  pendingAmount: null,
+  pendingOn: null,
+  goneAt: null,
+  state: 'new',
+  entryId: null,
+  role: null,
+  mateId: null,
+  supersededBy: null,
+  agreedAmount: null,
+  question: null,
+  asksUser: 0,
+  confirmedOn: null,
+  keptApart: [],
+  decidedWhileGone: null,
+  opening: null,
 } satisfies Partial<BankRecord>;
 
-function readAs(household: Household, payment: ReviewedPayment, place: number): FileRecord | [] {
-  const { account: card, ledger, date, amount, originalMerchant: counterparty } = payment;
+function readAs(household: Household, payment: ReviewedPayment): FileRecord | [] {
+  const { card, ledger, date, amount, originalMerchant: counterparty } = payment;
   const day = parseDay(date);
   if (day === null) return [];
-  const account = household.accountOf(card);
+  const account = household.accountOf(payment.account ?? card);
   const isOut = ledger === 'Spending' || (ledger === 'CreditRepay' && !account.isCredit);
   return {
     ...undecided,
-    importId: `${place}`,
     accountId: account.id,
     bookedOn: day,
     valuedOn: day,
@@ -190,7 +198,6 @@ function readAs(household: Household, payment: ReviewedPayment, place: number): 
     currency: household.currency,
     counterparty,
     payeeKey: payeeKey(counterparty),
-    place,
     payment,
   };
 }
@@ -217,12 +224,12 @@ function comesIn(record: BankRecord): boolean {
   return fateOf(record) === 'leftOut' || (isOpen(record) && record.question === null);
 }
 
-/** A card's bill that the other account has told of. */
-function findOtherSides({ one, around: { records, accounts } }: Look): Candidate[] {
+/** A card's bill that the other account has told of. Whatever else is as high there is another payment. */
+function findOtherSides(household: Household, { one, around: { records, accounts } }: Look): Candidate[] {
   const daysFrom = ({ bookedOn, valuedOn }: BankRecord) =>
     Math.min(...[bookedOn, valuedOn].map((date) => Math.abs(daysBetween(date, one.bookedOn))));
   return records
-    .filter((other) => other.entryId !== null && areSides(one, other, accounts))
+    .filter((other) => areSides(one, other, accounts) && rowOf(household, other)?.ledger === 'CreditRepay')
     .map((other) => ({ one, other: other.importId, distance: daysFrom(other) }));
 }
 

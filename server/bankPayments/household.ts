@@ -10,6 +10,7 @@ import type { Loan } from '#server/planning/loans/agreement';
 import { dueMonth } from '#server/planning/loans/dueMonth';
 import { loanSchedule } from '#server/planning/loans/schedule';
 import { readLoanPayments, readLoans, type LoanPayment } from '#server/planning/loans/storedLoans';
+import { readTransfers, type Transfer } from './brokerages';
 
 /** A linked bank account, as far as its payments depend on it. */
 export interface HouseholdAccount {
@@ -45,6 +46,7 @@ export class Household {
   readonly debitCards: readonly string[];
   private readonly knownAccounts: Map<string, HouseholdAccount>;
   readonly brokerages: readonly Brokerage[];
+  private knownTransfers?: readonly Transfer[];
   private knownNames?: AccountNames;
   private knownLoans?: Loan[];
   private loanPayments?: Map<number, LoanPayment[]>;
@@ -102,6 +104,10 @@ export class Household {
   /** What a payment may call the user's cards and accounts, whichever way it comes in. */
   get names(): AccountNames {
     return (this.knownNames ??= { creditCards: this.nameCreditCards(), others: this.nameOthers() });
+  }
+
+  get transfers(): readonly Transfer[] {
+    return (this.knownTransfers ??= readTransfers(this.store, this.userId, this.currency));
   }
 
   /** The name of a bank that has other accounts too says too little. */

@@ -158,13 +158,11 @@ function keepOneRow(work: Work, out: BankRecord, back: BankRecord, { card, actio
   const rows = rowsOf(work, out, back);
   const kept = rows.find((row) => row.ledger === 'CreditRepay' && row.card === card);
   for (const row of rows) if (row !== kept) removeRow(work, row.id);
-  if (!kept) {
-    // In another currency only the rows said what it cost.
-    const pence = rows[0]?.pence ?? back.amount;
-    return addRow(work, out, { ledger: 'CreditRepay', pence, name: card, category: '', card, region: '', action });
-  }
-  changeDay(work, kept.id, ledgerDay(out));
-  return kept.id;
+  if (kept) changeDay(work, kept.id, ledgerDay(out));
+  // In another currency only the rows said what it cost.
+  const pence = rows[0]?.pence ?? back.amount;
+  const id = kept?.id ?? addRow(work, out, { ledger: 'CreditRepay', pence, name: card, category: '', card, region: '', action });
+  return id;
 }
 
 function rowsOf(work: Work, ...records: BankRecord[]): StoredEntry[] {

@@ -66,6 +66,13 @@ export function removeRow({ context, userId, raise, touched }: Work, id: number)
   else deleteTransaction(context, userId, row.ledger, { db_id: id }, raise);
 }
 
+/** Puts a row of another kind in the place of one, on its day. */
+export function exchangeRow(work: Work, record: BankRecord, row: StoredEntry, choices: RowChoices): number {
+  removeRow(work, row.id);
+  const id = addRow(work, record, choices, row.day);
+  return id;
+}
+
 /** Gives a row another amount, and the fund that paid it back what it doesn't cost any more. */
 export function changeAmount({ context, userId, raise }: Work, id: number, pence: Pence): void {
   const { store } = context;

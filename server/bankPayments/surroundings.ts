@@ -62,7 +62,7 @@ export interface Surroundings {
   at: string;
 }
 
-/** Then another bill of the same sum needs a side of its own. */
+/** Both accounts have told of it: another bill of the same sum has to find another side. */
 const HAS_BOTH_SIDES = `EXISTS (SELECT 1 FROM bank_records AS mirror WHERE mirror.entry_id = bank_records.entry_id AND mirror.role = 'mirror')`;
 
 /**
@@ -237,4 +237,9 @@ export function isNamedAlike(
     return row.ledger === classification.ledger && row.name === classification.merchant;
   const name = payeeKey(row.name);
   return name !== '' && [record.payeeKey, payeeKey(classification.merchant)].includes(name);
+}
+
+/** By what a row is called somebody may have meant this payment: people write "Pret" for "PRET A MANGER". */
+export function mayBeMeant(row: TypedRow, around: Pick<Surroundings, 'record' | 'suggestion'>): boolean {
+  return isNamedAlike(row, around) || mentions(around.record.counterparty, row.name);
 }

@@ -3,10 +3,11 @@ import { fitsPayment } from '#domain/ledger/bankPayments';
 import { LEDGER_KINDS, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { selectRecords, type BankRecord } from '#server/bankPayments/bankRecord';
+import { findBrokerages } from '#server/bankPayments/brokerages';
 import { askFirst, fateOf, isIgnored, updateRecord } from '#server/bankPayments/fate';
 import { sideOf, type Household } from '#server/bankPayments/household';
 import { importRecord, link } from '#server/bankPayments/ledgerLinks';
-import { addRow, removeRow, rowOf, type RowChoices } from '#server/bankPayments/ledgerRows';
+import { exchangeRow, rowOf, type RowChoices } from '#server/bankPayments/ledgerRows';
 import { matchPayee, reconsider } from '#server/bankPayments/matchAgain';
 import { findQuestion } from '#server/bankPayments/matchers';
 import { findRule, nothingToRemember, saveRule, type RuleState } from '#server/bankPayments/payeeRules';
@@ -33,7 +34,10 @@ export function importByHand(work: Work, record: BankRecord, request: Request): 
   if (entryId === null && askBeforehand(work, record)) return { reviewRequired: true };
   const row = rowOf(work.household, record);
   const choices = readChoices(work, record, request, row);
+  // Whoever adds it has seen that a brokerage may count it.
+  const offered = row ? [] : findBrokerages(work.household, record, suggest(work.household, record)).map(({ accountId }) => accountId);
   const result = row ? replaceRow(work, record, row, choices) : { rowId: importRecord(work, record, choices, 'manual') };
+  if (offered.length > 0) updateRecord(work, record, { keptApart: [...record.keptApart, ...offered] });
   const mapping = request.rememberMapping === true ? remember(work, record, choices, request.inHand) : undefined;
   if (!row && request.rememberMapping === false) refuseToRemember(work, record, choices);
   reconsider(work, record);
@@ -109,8 +113,7 @@ function replaceRow(work: Work, record: BankRecord, row: StoredEntry, choices: R
   }
   if (row.spreadId !== null) throw new Refusal('This purchase is spread over months. Change it in the ledger.');
   const linked = selectRecords(work.context.store, 'WHERE entry_id = ?', row.id);
-  removeRow(work, row.id);
-  const rowId = addRow(work, record, choices, row.day);
+  const rowId = exchangeRow(work, record, row, choices);
   link(work, record, rowId, { source: 'manual', role: record.role });
   for (const each of linked) updateRecord(work, each, { state: 'imported', entryId: rowId, role: each.role });
   keepRecord(work, record);

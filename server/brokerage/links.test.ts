@@ -187,6 +187,24 @@ test.each([
   expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 3500, netWorth: 5000, netWorthDelta: 0 });
 });
 
+test('a deposit that stands in the ledger as well is told of once', async () => {
+  const { app, user } = await openUser(() => new Date(Date.UTC(2026, 4, 10, 12)));
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
+  await answer(app, portalUrl, { answer: 'approve' });
+  const typed = { category: 'Savings', card: 'Monzo', region: 'United Kingdom', date: '08/05/2026', isDpa: '0', sinkingFund: null };
+  for (const name of ['Practice brokerage', 'Tesco']) await user.post('/insert/spending', { ...typed, name, amount: 300 });
+  const sandbox = new BrokerageSandbox(app.context);
+  const portal = portalUrl.split('/').at(-1)!;
+  const [account] = sandbox.accounts(portal);
+  const deposit = { id: 'd', type: 'deposit', day: 20260510, pence: 300_00, symbol: '' } as const;
+  sandbox.keep(portal, [{ ...account, cashPence: account.cashPence + 300_00, activities: [deposit] }]);
+  await read(app);
+  await read(app);
+  expect((await user.get('/api/notifications')).entries).toMatchObject([
+    { title: 'What you paid into Practice brokerage may count twice', message: expect.stringContaining('One of them stands') },
+  ]);
+});
+
 test('an account that its brokerage closes is told of', async () => {
   const { app, user } = await openUser();
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });

@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto';
+import { cutName } from '#server/bankPayments/brokerages';
 import { tellOfLink, tellPracticeEnded } from '#server/consent/realServices';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import type { BrokerageAggregator, GrantedPortal, PortalReading } from './aggregator';
 import { recordMovedCapital } from './capital';
+import { countTwice, newestActivity } from './countedTwice';
 import { readAccounts, removeAccounts } from './portfolio';
 import { removeClosed, takeOverAccounts } from './reading';
 
@@ -133,6 +135,7 @@ export class BrokerageLinks {
     const { slug, name } = portal.brokerage;
     const replaced: Link[] = [];
     let closed: string[] = [];
+    const newest = newestActivity(this.context.store);
     this.commit(link, () => {
       this.context.store
         .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL, shown = ? WHERE id = ?")
@@ -147,6 +150,12 @@ export class BrokerageLinks {
         title: `${name} has closed “${label}”`,
         message:
           'It no longer counts, and what was paid in is back in your main account. If you got more or less than that, add the difference to your ledger.',
+      });
+    const count = countTwice(this.context.store, link.id, newest);
+    if (count > 0)
+      tellOfLink(this.context, link, 'brokerage', {
+        title: `What you paid into ${name} may count twice`,
+        message: `${name} counts deposits and withdrawals by itself. ${count === 1 ? 'One of them stands' : `${count} of them stand`} in your ledger as well: search it for “${cutName(name)}”, and delete what only moved money.`,
       });
     for (const { portalId } of replaced) await this.close(portalId);
   }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { ImportedRow } from '#domain/bulkImport';
+import type { FoundPayment, ImportedRow } from '#domain/bulkImport';
+import { keepHistory } from '#server/brokerage/activities';
 import { addAccount } from '#server/brokerage/portfolio';
 import { writeCards } from '#server/ledger/cards';
 import { addOpeningBalance } from '#server/ledger/opening';
@@ -24,6 +25,8 @@ const coffee: ImportedRow = {
 const rowsOf = (...changes: Partial<ImportedRow>[]) =>
   changes.map((change, index) => ({ ...coffee, index: index + 1, rowIndex: index, ...change }));
 const upload = (transactions: ImportedRow[]) => user.post('/api/bulk-import/transactions', { csvFileName: 'october.csv', transactions });
+/** What the ledger has of each. */
+const find = async (...payments: object[]) => (await user.post('/api/bulk-import/known', { payments })).found as (FoundPayment | null)[];
 const ledger = async () => (await user.get('/api/transactions/bootstrap')).transaction as { name: string; amount: number; card?: string }[];
 
 beforeEach(() => {
@@ -81,33 +84,41 @@ test.each<[string, { before: Partial<ImportedRow>[]; now: Partial<ImportedRow>[]
 });
 
 test('says which payments earlier files brought, and under which number another one that looks the same comes in', async () => {
-  const ask = async (...counts: number[]) => {
-    const payments = counts.map((count, index) => ({ ...coffee, date: `0${index + 2}/10/2026`, count }));
-    return (await user.post('/api/bulk-import/known', { payments })).known;
-  };
+  const numbersOf = async (...changes: Partial<ImportedRow>[]) =>
+    (await find(...rowsOf(...changes))).map((found) => found && [found.why, found.numberAsAnother]);
   await upload(rowsOf({}, {}, { date: '04/10/2026' }));
-  expect(await ask(1, 1, 3)).toEqual([
-    { index: 0, numbers: [0], next: 2 },
-    { index: 2, numbers: [0], next: 3 },
+  expect(await numbersOf({}, { date: '03/10/2026' })).toEqual([['file', 2], null]);
+  const ofThatDay = { date: '04/10/2026' };
+  expect(await numbersOf(ofThatDay, ofThatDay, ofThatDay)).toEqual([['file', 3], null, null]);
+  expect(await upload(rowsOf({ number: 3 }))).toMatchObject({ insertedCount: 1 });
+  expect(await numbersOf({}, {}), 'each its own').toEqual([
+    ['file', 2],
+    ['file', 5],
   ]);
-  expect(await upload(rowsOf({ number: 2 }))).toMatchObject({ insertedCount: 1 });
-  expect(await ask(3)).toEqual([{ index: 0, numbers: [0, 1, 2], next: 3 }]);
 });
 
 test('a typed payment that a file has told of stands for none of the next file', async () => {
-  const ask = async (date: string) => user.post('/api/bulk-import/known', { payments: [{ ...coffee, date, count: 1 }] });
+  const ask = async (date: string) => (await find({ ...coffee, date }))[0];
   const [typedOn, nextDay] = ['30/09/2026', '02/10/2026'];
   await user.post('/insert/spending', { ...coffee, name: 'Costa', amount: 3.4, date: typedOn, isDpa: '0', sinkingFund: null });
-  const { inLedger } = await ask(typedOn);
-  const recognised = [{ ...coffee, date: typedOn, number: 0, entryId: inLedger[0].entries[0] }];
+  const recognised = [{ ...coffee, date: typedOn, entryId: (await ask(typedOn))?.entryId }];
   const september = { transactions: rowsOf({ date: '12/09/2026' }), recognised };
   const stranger = app.addUser('stranger');
   writeCards(app.context.store, stranger.id, { CREDIT: [], DEBIT: ['Current'] });
   await stranger.post('/api/bulk-import/transactions', september);
-  expect((await ask(nextDay)).inLedger).toHaveLength(1);
+  expect(await ask(nextDay)).toMatchObject({ why: 'ledger' });
   await user.post('/api/bulk-import/transactions', september);
-  expect(await ask(nextDay)).toMatchObject({ known: [], inLedger: [] });
-  expect(await ask(typedOn)).toMatchObject({ known: [{ index: 0, numbers: [0] }], inLedger: [] });
+  expect(await ask(nextDay)).toBe(null);
+  expect(await ask(typedOn)).toMatchObject({ why: 'file' });
+});
+
+test('a file that was compared with the ledger before something else came in is compared again', async () => {
+  const comparedTo = () => app.context.changes.versions(user.id).transactions;
+  const request = { transactions: rowsOf({}), comparedTo: comparedTo() };
+  await user.post('/insert/spending', { ...coffee, name: 'Costa', amount: 3.4, isDpa: '0', sinkingFund: null });
+  expect(await user.post('/api/bulk-import/transactions', request)).toMatchObject({ success: false });
+  expect(await ledger()).toHaveLength(1);
+  expect(await user.post('/api/bulk-import/transactions', { ...request, comparedTo: comparedTo() })).toMatchObject({ insertedCount: 1 });
 });
 
 test('what was typed before a file begins is left to the file before, which may be read later', async () => {
@@ -115,24 +126,22 @@ test('what was typed before a file begins is left to the file before, which may 
     user.post('/insert/spending', { ...coffee, name: 'Costa', amount: 3.4, date, isDpa: '0', sinkingFund: null });
   await type('28/09/2026');
   const { rowId } = await type('03/10/2026');
-  const payments = [{ ...coffee, date: '03/10/2026', count: 1 }];
-  expect((await user.post('/api/bulk-import/known', { payments })).inLedger).toMatchObject([{ entries: [rowId] }]);
+  expect(await find({ ...coffee, date: '03/10/2026' })).toMatchObject([{ entryId: rowId }]);
 });
 
 test('a card’s bill that its account has told of stands for no later one there, but for that of the card’s own file', async () => {
   const bill = { ledger: 'CreditRepay', card: 'Amex', amount: '50.00' } as const;
   const inFile = (date: string) => ({ ...coffee, originalMerchant: 'AMERICAN EXPRESS', amount: '50.00', date });
-  const paid = (date: string) => ({ ...inFile(date), count: 1, rows: [{ number: 0, ...bill, account: 'Current' }] });
-  const received = (date: string) => ({ ...bill, originalMerchant: 'PAYMENT RECEIVED', date, count: 1 });
-  const find = async (...payments: object[]) => (await user.post('/api/bulk-import/known', { payments })).inLedger;
+  const paid = (date: string) => ({ ...inFile(date), ...bill, inFile: inFile(date), account: 'Current' });
+  const received = (date: string) => ({ ...bill, originalMerchant: 'PAYMENT RECEIVED', date });
   await user.post('/insert/credit', { ...bill, amount: 50, date: '29/09/2026', action: 'repayment' });
-  const [{ entries }] = await find(paid('30/09/2026'));
-  const recognised = [{ ...inFile('30/09/2026'), number: 0, entryId: entries[0] }];
+  const [found] = await find(paid('30/09/2026'));
+  const recognised = [{ ...inFile('30/09/2026'), entryId: found?.entryId }];
   await user.post('/api/bulk-import/transactions', { transactions: rowsOf({ date: '12/09/2026' }), recognised });
-  expect(await find(paid('03/10/2026'))).toEqual([]);
-  const second = { ...inFile('03/10/2026'), ...bill, inFile: inFile('03/10/2026') };
-  expect(await upload([second])).toMatchObject({ insertedCount: 1 });
-  expect(await find(received('01/10/2026'), received('05/10/2026'), received('06/10/2026'))).toHaveLength(2);
+  expect(await find(paid('03/10/2026'))).toEqual([null]);
+  expect(await upload([paid('03/10/2026')])).toMatchObject({ insertedCount: 1 });
+  const ofCard = await find(received('01/10/2026'), received('05/10/2026'), received('06/10/2026'));
+  expect(ofCard.filter(Boolean)).toHaveLength(2);
 });
 
 test('what went to a linked brokerage, or came back from there, is counted by it, unless the person adds it', async () => {
@@ -142,16 +151,38 @@ test('what went to a linked brokerage, or came back from there, is counted by it
     .prepare("INSERT INTO brokerage_links (id, user_id, portal_id, state, name, at) VALUES ('l', ?, 'p', 'connected', 'Vantage', '')")
     .run(user.id);
   store.exec("UPDATE brokerage_accounts SET link_id = 'l'");
-  const deposit = { ...coffee, originalMerchant: 'VANTAGE 4711', count: 1 };
-  const ask = async () => (await user.post('/api/bulk-import/known', { payments: [deposit, { ...coffee, count: 1 }] })).known;
-  expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 1, isCapital: true }]);
+  const deposit = { ...coffee, originalMerchant: 'VANTAGE 4711' };
+  expect(await find(deposit, coffee)).toEqual([{ why: 'brokerage', numberAsAnother: 1 }, null]);
   const { originalMerchant } = deposit;
   const both = rowsOf({ originalMerchant }, { originalMerchant, number: 1 }, { originalMerchant, ledger: 'Income' });
   expect(await upload(both), 'sent before that was known').toMatchObject({ insertedCount: 0 });
   expect(await upload(rowsOf({ originalMerchant, number: 1, isAnother: true }))).toMatchObject({ insertedCount: 1 });
-  expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 2, isCapital: true }]);
+  expect(await find(deposit)).toEqual([{ why: 'brokerage', numberAsAnother: 2 }]);
   const saved = { originalMerchant: 'SAVINGS' };
-  expect(await upload(rowsOf(saved, { ...saved, ledger: 'Income' })), 'interest of a bank').toMatchObject({ insertedCount: 1 });
+  expect(await upload(rowsOf(saved, { ...saved, ledger: 'Income' })), 'what many call an account').toMatchObject({ insertedCount: 2 });
+
+  const tell = (id: string, day: number, pence: number) => ({ id, type: 'deposit', day, pence, symbol: '' }) as const;
+  const history = [tell('first', 20260902, 100_00), tell('second', 20261001, 25_00)];
+  keepHistory(store, { userId: user.id, accountId: 'isa', currency: 'GBP' }, history);
+  store.exec('UPDATE brokerage_accounts SET read_on = 20261020');
+  const payments = [
+    { ...deposit, amount: '25.00' },
+    { ...deposit, amount: '950.00', originalMerchant: 'VANTAGE MORTGAGES' },
+    { ...deposit, amount: '2600.00', originalMerchant: 'VANTAGE SALARY', ledger: 'Income' },
+    { ...deposit, amount: '100.00', originalMerchant: 'ACME CLEARING', date: '03/09/2026' },
+  ];
+  const reasons = async (...asked: object[]) => (await find(...asked)).map((found) => found?.why);
+  expect(await reasons(...payments), 'by its own word').toEqual(['brokerage', undefined, undefined, 'maybeBrokerage']);
+  keepHistory(store, { userId: user.id, accountId: 'isa', currency: 'GBP' }, [tell('shared out', 20261001, 15_00)]);
+  const ofBoth = { ...deposit, amount: '40.00' };
+  const cleaner = ['03', '10', '17'].map((day) => ({ ...deposit, amount: '100.00', originalMerchant: 'J SMITH', date: `${day}/09/2026` }));
+  expect(await reasons(ofBoth, ...cleaner), 'and whoever is paid more often than the brokerage is not it').toEqual([
+    'brokerage',
+    ...cleaner.map(() => undefined),
+  ]);
+  store.exec("UPDATE brokerage_links SET name = 'Vantage Investments'");
+  const cut = { ...deposit, amount: '25.00', originalMerchant: 'VANTAGE INVESTMENT' };
+  expect(await reasons(cut)).toEqual(['brokerage']);
 });
 
 test.each<[string, Partial<ImportedRow>, string]>([
@@ -185,6 +216,9 @@ test('what a merchant of a file was called holds for the next file, until it is 
   expect(await ask(text)).toEqual([{ id: '1', name: 'Red Lion' }]);
   await call(text, { date: '04/10/2026' });
   expect(await ask(text)).toEqual([]);
+  const [newest] = (await user.get('/api/transactions/bootstrap')).transaction;
+  await user.post('/insert/edit', { id: newest.id, tag: 'Spending', updates: { name: 'The Lion' } });
+  expect(await ask(text), 'renamed in the ledger').toEqual([{ id: '1', name: 'The Lion' }]);
 });
 
 test('merchants of a file are told by the names that banks write', async () => {

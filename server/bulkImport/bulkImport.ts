@@ -7,7 +7,7 @@ import { recordOf, textOf } from '#server/core/input';
 import { filePaymentsMigrations } from './filePayments';
 import { importRows } from './importedRows';
 import { findKnownPayments } from './knownPayments';
-import { findGivenName, merchantNamesMigration } from './merchantNames';
+import { findGivenName, merchantNamesMigrations } from './merchantNames';
 import { deleteMapping, mappingKeysMigration, mappingsMigration, readMappings, saveMapping } from './savedMappings';
 
 /** The name alone, or with more words that may mean another one. */
@@ -16,7 +16,7 @@ const confidence = { sure: 98, likely: 92 };
 /** Payments from a bank's file. */
 export const bulkImport: Field = {
   name: 'bulkImport',
-  migrations: [mappingsMigration, mappingKeysMigration, merchantNamesMigration, ...filePaymentsMigrations],
+  migrations: [mappingsMigration, mappingKeysMigration, ...merchantNamesMigrations, ...filePaymentsMigrations],
   routes(routes, context) {
     const { store, now } = context;
 
@@ -37,7 +37,7 @@ export const bulkImport: Field = {
 
     routes.write('POST /api/bulk-import/transactions', ({ user, body }, raise) => importRows(context, user.id, body, raise));
 
-    routes.query('POST /api/bulk-import/known', ({ user, body }) => findKnownPayments(store, user.id, body.payments));
+    routes.query('POST /api/bulk-import/known', ({ user, body }) => ({ found: findKnownPayments(store, user.id, body.payments) }));
 
     routes.query('POST /api/merchant-icons/resolve-aliases', ({ user, body }) => {
       const rows = Array.isArray(body.rows) ? body.rows.map(recordOf) : [];

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
+import { nameOfPayment, numberEquals, type FilePayment } from '#domain/bulkImport';
 import { parseDay, type Day } from '#domain/dates';
 import type { Migration, Store } from '#server/core/database';
-import { textOf } from '#server/core/input';
+import { recordOf, textOf } from '#server/core/input';
 
 export const filePaymentsMigrations: Migration[] = [
   {
@@ -40,17 +41,32 @@ export interface KeptPayment extends NamedPayment {
   entryId: number;
 }
 
+export function readFilePayment({ originalMerchant, date, amount, card, ledger, number }: Record<string, unknown>): FilePayment {
+  return {
+    originalMerchant: textOf(originalMerchant),
+    date: textOf(date),
+    amount: textOf(amount),
+    card: textOf(card),
+    ledger: (['Income', 'CreditRepay'] as const).find((each) => each === ledger) ?? 'Spending',
+    number: Number.isSafeInteger(number) ? Math.max(0, Number(number)) : undefined,
+  };
+}
+
+/** What the file says of payments, whatever the review has changed. */
+export function readInFile(reviewed: readonly Record<string, unknown>[]): FilePayment[] {
+  return numberEquals(reviewed.map((payment) => readFilePayment({ ...payment, ...recordOf(payment.inFile) })));
+}
+
 /**
  * Names a payment by what the bank said of it, for everything else may have changed since, and by its number among
  * equal ones. Its place in the file says nothing: the next file often begins with the end of the last one.
  */
-export function keyOfPayment({ originalMerchant, date, amount, card, ledger }: Record<string, unknown>, number: number): string {
-  const payment = JSON.stringify([originalMerchant, date, amount, card, ledger].map(textOf));
-  return `csv:${createHash('sha256').update(`${number}${payment}`).digest('hex').slice(0, 40)}`;
+export function keyOfPayment(payment: FilePayment, number?: number): string {
+  return `csv:${createHash('sha256').update(nameOfPayment(payment, number)).digest('hex').slice(0, 40)}`;
 }
 
-export function namePayment(payment: Record<string, unknown>, number: number): NamedPayment {
-  return { key: keyOfPayment(payment, number), cardInFile: textOf(payment.card), day: parseDay(textOf(payment.date)) ?? 0 };
+export function namePayment(payment: FilePayment): NamedPayment {
+  return { key: keyOfPayment(payment), cardInFile: payment.card, day: parseDay(payment.date) ?? 0 };
 }
 
 /** From now on each row stands for its payment. */

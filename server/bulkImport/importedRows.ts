@@ -4,6 +4,8 @@ import { BASELINE } from '#domain/ledger/entry';
 import { fromPence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { Raise } from '#server/core/changes';
+import { isLeftToBrokerage } from '#server/bankPayments/brokerages';
+import { Household } from '#server/bankPayments/household';
 import type { ServerContext } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
@@ -12,8 +14,8 @@ import { addEntries } from '#server/ledger/entries';
 import { readCard, readCreditCard, readDescription, readMoney, readName, readPayment, readReceivingCard } from '#server/ledger/entryRules';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { findNamed, keepPayments, keyOfPayment, namePayment, type NamedPayment, type KeptPayment } from './filePayments';
-import { findCapital } from './knownPayments';
+import { findNamed, keepPayments, namePayment, readFilePayment, readInFile, type KeptPayment, type NamedPayment } from './filePayments';
+import { readBankMoney } from './knownPayments';
 import { rememberNames } from './merchantNames';
 
 type Request = Record<string, unknown>;
@@ -34,12 +36,16 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   if (request.comparedTo !== undefined && Number(request.comparedTo) !== context.changes.versions(userId).transactions)
     throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
   const cards = readCards(store, userId);
-  const nameInTurn = startNames();
-  const isCapital = findCapital(store, userId);
+  const inFile = readInFile(sent);
+  const household = new Household(store, userId);
   const rows = sent.map((row, index) => {
     try {
-      const inFile = { ...row, ...recordOf(row.inFile) };
-      return { entry: readEntry(row, cards), payment: nameInTurn(inFile), staysOut: !row.isAnother && isCapital(inFile) };
+      const money = row.isAnother ? null : readBankMoney(inFile[index]);
+      return {
+        entry: readEntry(row, cards),
+        payment: namePayment(inFile[index]),
+        staysOut: money !== null && isLeftToBrokerage(household, money),
+      };
     } catch (problem) {
       if (problem instanceof Refusal) throw new Refusal(`Transaction ${Number(row.index) || index + 1}: ${problem.message}`);
       throw problem;
@@ -54,8 +60,8 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   keepPayments(store, userId, readRecognised(request.recognised));
   if (!fresh.length) return result;
 
-  addAll(context, userId, fresh, raise);
-  rememberNames(store, userId, request.merchants);
+  const ids = addAll(context, userId, fresh, raise);
+  rememberNames(store, userId, request.merchants, new Map(fresh.map(({ entry }, index) => [entry.name, ids[index]])));
   const opening = store.prepare('SELECT min(day) FROM ledger_entries WHERE user_id = ? AND category = ?').pluck().get(userId, BASELINE);
   const name = textOf(request.csvFileName).trim().slice(0, 200);
   recordActivity(context, userId, {
@@ -68,7 +74,7 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   return { ...result, olderCount: fresh.filter(({ entry }) => opening !== null && entry.day < (opening as number)).length };
 }
 
-function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow[], raise: Raise): void {
+function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow[], raise: Raise): number[] {
   const ids = addEntries(
     store,
     userId,
@@ -87,12 +93,13 @@ function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow
     const paidWith = ledger === 'Spending' ? card : undefined;
     if (rememberMerchant(store, userId, { name: merchant, category, card: paidWith, region })) raise('merchantMap');
   }
+  return ids;
 }
 
 /** A row that stands for a payment of this file stands for none of the next one's, and isn't asked about again. */
 function readRecognised(payments: unknown): KeptPayment[] {
   const all = Array.isArray(payments) ? payments.map(recordOf) : [];
-  return all.map((payment) => ({ ...namePayment(payment, Number(payment.number) || 0), entryId: Number(payment.entryId) || 0 }));
+  return all.map((payment) => ({ ...namePayment(readFilePayment(payment)), entryId: Number(payment.entryId) || 0 }));
 }
 
 function readEntry(row: Request, cards: CardLists): NewEntry {
@@ -106,15 +113,4 @@ function readEntry(row: Request, cards: CardLists): NewEntry {
   if (row.ledger === 'Income') return { ledger: 'Income', ...payment, card: readReceivingCard(cards, row.card) };
   if (row.ledger !== 'Spending') throw new Refusal('Choose a ledger.');
   return { ledger: 'Spending', ...payment, card: readCard(cards, row.card).card, description: readDescription(row.description) };
-}
-
-/** Names the payments of an upload in turn: several equal ones are told apart by their number. */
-function startNames(): (payment: Request) => NamedPayment {
-  const seen = new Map<string, number>();
-  return (payment) => {
-    const first = keyOfPayment(payment, 0);
-    const number = seen.get(first) ?? 0;
-    seen.set(first, number + 1);
-    return namePayment(payment, Number.isSafeInteger(payment.number) ? Number(payment.number) : number);
-  };
 }

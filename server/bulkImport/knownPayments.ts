@@ -1,79 +1,86 @@
-import type { KnownPayment, PaymentsInLedger } from '#domain/bulkImport';
-import { mentions } from '#domain/ledger/bankPayments';
-import { findInLedger, type ReviewedPayment } from '#server/bankPayments/findInLedger';
+import { nameOfPayment, type FilePayment, type FoundPayment, type ReviewedPayment } from '#domain/bulkImport';
+import { parseDay } from '#domain/dates';
+import { toPence } from '#domain/money';
+import { findUnnamed, isLeftToBrokerage, readLeftOut, type BankMoney } from '#server/bankPayments/brokerages';
+import { findInLedger } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
+import { findMerchant } from '#server/bankPayments/merchants';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
-import { findNamed, findPaymentsOf, keyOfPayment } from './filePayments';
+import { findNamed, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
 
-/** More equal payments than one day can have. */
-const MOST_EQUALS = 1000;
-
-/** What moves between the main account and a linked brokerage does so by the brokerage's own word. */
-export function findCapital(store: Store, userId: number): (payment: Record<string, unknown>) => boolean {
-  const { brokerages } = new Household(store, userId);
-  const firms = brokerages.map(({ brokerageName }) => brokerageName);
-  const labels = brokerages.map(({ label }) => label);
-  return ({ ledger, originalMerchant }) => {
-    // Many call an account "Savings", and the "Savings interest" of their bank is income.
-    const names = ledger === 'Income' ? firms : [...firms, ...labels];
-    return ledger !== 'CreditRepay' && names.some((name) => mentions(textOf(originalMerchant), name));
-  };
+/** As a payment of a file stands to the user's brokerages. A card's bill has nothing to do with them. */
+export function readBankMoney({ ledger, originalMerchant: text, date, amount }: FilePayment): BankMoney | null {
+  const day = parseDay(date);
+  if (ledger === 'CreditRepay' || day === null) return null;
+  return { text, day, amount: toPence(Number(amount)) * (ledger === 'Income' ? 1 : -1) };
 }
 
-/** Which payments of a file are counted already, by their own names, and which others look like one that the ledger has. */
-export function findKnownPayments(store: Store, userId: number, sent: unknown): { known: KnownPayment[]; inLedger: PaymentsInLedger[] } {
-  const asked = Array.isArray(sent) ? sent.map(recordOf) : [];
-  const isNamed = findNamed(store, userId);
-  const movesCapital = findCapital(store, userId);
-  const known = asked.flatMap((payment, index): KnownPayment[] => {
-    const isKnown = (number: number) => isNamed(keyOfPayment(payment, number));
-    const all = numbersOf(payment);
-    const isCapital = movesCapital(payment);
-    const numbers = isCapital ? all : all.filter(isKnown);
-    if (!numbers.length) return [];
-    let next = all.length;
-    while (isKnown(next)) next += 1;
-    return [{ index, numbers, next, ...(isCapital && { isCapital }) }];
-  });
-  return { known, inLedger: compareWithLedger(store, userId, asked, known) };
+interface AskedPayment extends ReviewedPayment {
+  account: string;
+  /** All that the file says of it. */
+  inFile: FilePayment;
+  key: string;
 }
 
-function numbersOf({ count }: Record<string, unknown>): number[] {
-  return Array.from({ length: Math.min(Number(count) || 1, MOST_EQUALS) }, (_, number) => number);
-}
-
-/** Those that no file has brought under their own name, one by one and as the review has them. */
-function compareWithLedger(
-  store: Store,
-  userId: number,
-  asked: readonly Record<string, unknown>[],
-  known: readonly KnownPayment[],
-): PaymentsInLedger[] {
-  const numbers = new Map(known.map((each) => [each.index, each.numbers]));
-  const left = asked.flatMap((payment, index) =>
-    (Array.isArray(payment.rows) ? payment.rows.map(recordOf) : numbersOf(payment).map((number) => ({ number })))
-      .filter(({ number }) => !numbers.get(index)?.includes(Number(number)))
-      .map((row) => ({ index, number: Number(row.number), payment: readReviewed(payment, row) })),
-  );
-  if (!left.length) return [];
-  const named = new Set(known.flatMap((each) => each.numbers.map((number) => keyOfPayment(asked[each.index], number))));
+/** What the ledger, or a linked brokerage, has of each payment of a file; null where that is nothing. */
+export function findKnownPayments(store: Store, userId: number, sent: unknown): (FoundPayment | null)[] {
+  const payments = readAsked(Array.isArray(sent) ? sent.map(recordOf) : []);
+  const household = new Household(store, userId);
+  const found = findCounted(household, payments);
+  const others = payments.filter((payment) => !found.has(payment));
+  const names = new Set(payments.map(({ key }) => key));
   const paymentsOf = findPaymentsOf(store);
-  const toldOf = (row: number) => paymentsOf(row).map((payment) => ({ ...payment, isOfThisFile: named.has(payment.key) }));
-  const payments = left.map(({ payment }) => payment);
-  const found = findInLedger(new Household(store, userId), payments, toldOf);
-  const places = new Map<number, PaymentsInLedger>();
-  for (const [place, entry] of found) {
-    const { index, number } = left[place];
-    const { numbers: others, entries } = places.get(index) ?? { numbers: [], entries: [] };
-    places.set(index, { index, numbers: [...others, number], entries: [...entries, entry] });
-  }
-  return [...places.values()];
+  const toldOf = (row: number) => paymentsOf(row).map((payment) => ({ ...payment, isOfThisFile: names.has(payment.key) }));
+  for (const [payment, entryId] of findInLedger(household, others, toldOf)) found.set(payment, { why: 'ledger', entryId });
+  for (const payment of findUnnamedTransfers(household, payments, found)) found.set(payment, { why: 'maybeBrokerage' });
+  return payments.map((payment) => found.get(payment) ?? null);
 }
 
-function readReviewed(payment: Record<string, unknown>, row: Record<string, unknown>): ReviewedPayment {
-  const { originalMerchant, date, amount, card, ledger, account } = recordOf({ account: payment.card, ...payment, ...row });
-  const kind = (['Income', 'CreditRepay'] as const).find((each) => each === ledger) ?? 'Spending';
-  const texts = { originalMerchant: textOf(originalMerchant), date: textOf(date), amount: textOf(amount) };
-  return { ...texts, card: textOf(card), cardInFile: textOf(payment.card), account: textOf(account), ledger: kind };
+function readAsked(sent: readonly Record<string, unknown>[]): AskedPayment[] {
+  const inFile = readInFile(sent);
+  return sent.map((payment, index) => ({
+    ...readFilePayment(payment),
+    key: keyOfPayment(inFile[index]),
+    inFile: inFile[index],
+    account: textOf(payment.account ?? payment.card),
+  }));
+}
+
+/** Those that earlier files have brought, by their own names, and those that a linked brokerage counts. */
+function findCounted(household: Household, payments: readonly AskedPayment[]): Map<ReviewedPayment, FoundPayment> {
+  const isNamed = findNamed(household.store, household.userId);
+  // They come in the order of the file: the last of several equal ones says how many there are.
+  const counts = new Map(payments.map(({ inFile }) => [nameOfPayment(inFile, 0), (inFile.number ?? 0) + 1]));
+  const found = new Map<ReviewedPayment, FoundPayment>();
+  for (const payment of payments) {
+    const { key, inFile } = payment;
+    const money = readBankMoney(inFile);
+    const isCapital = money !== null && isLeftToBrokerage(household, money);
+    if (!isCapital && !isNamed(key)) continue;
+    // In steps of as many as there are, so that no two get the same.
+    const count = counts.get(nameOfPayment(inFile, 0))!;
+    let numberAsAnother = (inFile.number ?? 0) + count;
+    while (isNamed(keyOfPayment(inFile, numberAsAnother))) numberAsAnother += count;
+    found.set(payment, { why: isCapital ? 'brokerage' : 'file', numberAsAnother });
+  }
+  return found;
+}
+
+/** Banks call some brokerages by another name: these have the sum and the days of what one tells of. Shops are none. */
+function findUnnamedTransfers(
+  household: Household,
+  payments: readonly AskedPayment[],
+  found: ReadonlyMap<ReviewedPayment, FoundPayment>,
+): ReviewedPayment[] {
+  if (household.brokerages.length === 0) return [];
+  const unnamed = payments.flatMap((payment) => {
+    const isElse = found.has(payment) || findMerchant(payment.originalMerchant, household.region) !== null;
+    const money = isElse ? null : readBankMoney(payment);
+    return money ? { ...money, payment } : [];
+  });
+  const capital = payments.filter((payment) => found.get(payment)?.why === 'brokerage');
+  const named = capital.flatMap(({ inFile }) => readBankMoney(inFile) ?? []);
+  const accounts = new Set(payments.map(({ account }) => household.accountOf(account).id));
+  return findUnnamed(household, unnamed, [...named, ...readLeftOut(household, [...accounts])]).map(({ payment }) => payment);
 }

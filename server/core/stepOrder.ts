@@ -78,5 +78,6 @@ export const stepOrder = [
   'file-payments-1',
   'file-payments-2-accounts',
   'brokerage-3',
+  'file-merchants-2-rows',
   'ledger-5-decided-payment',
 ] as const;

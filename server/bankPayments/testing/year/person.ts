@@ -1,5 +1,4 @@
 import type { BankReviewRow } from '#domain/bankRecords';
-import type { FilePayment } from '#domain/bulkImport';
 import { addDays, formatDay } from '#domain/dates';
 import { fromPence } from '#domain/money';
 import type { TestReply, TestUser } from '#server/testing/testApp';
@@ -50,45 +49,31 @@ export class Person {
 
   /** Uploads a bank's file as the import offers it, but for money that is no spending and no income. */
   async upload(file: readonly { happening: Happening; said: BankTransaction }[], account: string): Promise<void> {
-    const equals = new Map<string, { happening: Happening; row: NonNullable<Happening['row']>; inFile: FilePayment }[]>();
-    for (const { happening, said } of file) {
+    const equals = new Map<string, Happening[]>();
+    const payments = file.flatMap(({ happening, said }) => {
       const row = rowInFile(happening);
-      if (!row) continue;
+      if (!row) return [];
+      const { ledger, name: merchant, category, card } = row;
       const [date, amount] = [formatDay(said.bookedOn), fromPence(Math.abs(said.amount)).toFixed(2)];
-      const ledger = said.amount < 0 ? 'Spending' : 'Income';
-      const inFile: FilePayment = { originalMerchant: said.counterparty, date, amount, card: account, ledger };
+      const inFile = { originalMerchant: said.counterparty, date, amount, card: account, ledger: said.amount < 0 ? 'Spending' : 'Income' };
       const text = JSON.stringify(inFile);
-      equals.set(text, [...(equals.get(text) ?? []), { happening, row, inFile }]);
-    }
-    const groups = [...equals.values()];
-    const payments = groups.map((all) => {
-      const [{ inFile, row }] = all;
-      const isBill = row.ledger === 'CreditRepay';
-      return {
-        ...inFile,
-        count: all.length,
-        ...(isBill && { rows: all.map((_, number) => ({ number, ledger: row.ledger, card: row.card })) }),
-      };
+      const alike = [...(equals.get(text) ?? []), happening];
+      equals.set(text, alike);
+      const number = alike.length - 1;
+      const payment = { ...inFile, inFile, number, account, ledger, merchant, category, card, region: 'United Kingdom' };
+      return { happening, text, payment };
     });
-    const { known, inLedger }: TestReply = await this.user.post('/api/bulk-import/known', { payments });
-    const staysOut = [...known, ...inLedger].flatMap(({ index, numbers }) => numbers.map((number: number) => groups[index][number]));
-    const coming = groups.flatMap((all) =>
-      all.map((each, number) => ({ ...each, number })).filter((_, index) => !staysOut.includes(all[index])),
-    );
+    const { found }: TestReply = await this.user.post('/api/bulk-import/known', { payments: payments.map(({ payment }) => payment) });
+    const coming = payments.filter((_, index) => found[index] === null);
     if (coming.length === 0) return;
-    const transactions = coming.map(({ row: { ledger, name, category, card }, inFile, number }) => ({
-      ...{ ...inFile, inFile, number, ledger, card, merchant: name, category, region: 'United Kingdom' },
-    }));
+    const transactions = coming.map(({ payment }) => payment);
     const reply = await this.user.post('/api/bulk-import/transactions', { transactions });
     if (reply.insertedCount !== transactions.length) throw new Error(`The file: ${JSON.stringify(reply)}`);
     const last = this.truth.newestRow();
-    coming.forEach(({ happening, inFile }, index) => {
+    coming.forEach(({ happening, text }, index) => {
       const id = last - coming.length + 1 + index;
       this.typed.set(id, happening);
-      this.equals.set(
-        id,
-        equals.get(JSON.stringify(inFile))!.map((each) => each.happening),
-      );
+      this.equals.set(id, equals.get(text)!);
     });
   }
 

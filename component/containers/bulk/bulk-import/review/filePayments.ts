@@ -1,8 +1,9 @@
-import type { FilePayment } from '#domain/bulkImport';
+import { numberEquals, type FilePayment, type ReviewedPayment } from '#domain/bulkImport';
 import { formatDay } from '#domain/dates';
 import { fromPence } from '#domain/money';
 import type { MappedRows } from '../rows/mappedRows';
 import type { LedgerMode } from '../session/attributes';
+import type { ReviewTransaction } from './reviewRows';
 
 export const ledgers: Record<LedgerMode, FilePayment['ledger']> = {
   spending: 'Spending',
@@ -10,30 +11,9 @@ export const ledgers: Record<LedgerMode, FilePayment['ledger']> = {
   creditRepayment: 'CreditRepay',
 };
 
-/** A payment and those that read alike to the letter. */
-export interface EqualPayments {
-  text: string;
-  payment: FilePayment;
-  count: number;
-}
-
-export interface PaymentInFile {
-  equals: EqualPayments;
-  /** Which of them it is, from 0, whether or not the others are imported. */
-  number: number;
-}
-
 /** For each row, what the bank said before anybody changed it. */
-export function findFilePayments(rows: MappedRows, rowCount: number): PaymentInFile[] {
-  const byText = new Map<string, EqualPayments>();
-  return Array.from({ length: rowCount }, (_, row) => {
-    const payment = readFilePayment(rows, row);
-    const text = Object.values(payment).join('\n');
-    const equals = byText.get(text) ?? { text, payment, count: 0 };
-    byText.set(text, equals);
-    equals.count += 1;
-    return { equals, number: equals.count - 1 };
-  });
+export function findFilePayments(rows: MappedRows, rowCount: number): FilePayment[] {
+  return numberEquals(Array.from({ length: rowCount }, (_, row) => readFilePayment(rows, row)));
 }
 
 function readFilePayment(rows: MappedRows, row: number): FilePayment {
@@ -46,5 +26,17 @@ function readFilePayment(rows: MappedRows, row: number): FilePayment {
     amount: read === null ? rows.getText('amount', row) : fromPence(Math.abs(read)).toFixed(2),
     card: rows.getLineCard(row),
     ledger: ledgers[rows.getLineMode(row) ?? 'spending'],
+  };
+}
+
+/** Nearly all payments are as the file has them, and a request holds only so much. */
+export function toReviewedPayment({ pence, date, card, mode, accountCard, inFile }: ReviewTransaction): ReviewedPayment {
+  const now = { amount: fromPence(pence ?? 0).toFixed(2), date, card, ledger: ledgers[mode] };
+  const changed = (['amount', 'card', 'date', 'ledger'] as const).filter((field) => inFile[field] !== now[field]);
+  return {
+    ...inFile,
+    ...now,
+    ...(changed.length > 0 && { inFile: Object.fromEntries(changed.map((field) => [field, inFile[field]])) }),
+    ...(mode === 'creditRepayment' && accountCard !== card && { account: accountCard }),
   };
 }

@@ -26,11 +26,12 @@ test('a file of several accounts tells of a bill as paid and as received, and th
 
 test('payments that look known are named, however many there are', () => {
   const rows = [row(2, 'spending', '02/03/2026', 320), row(4, 'spending', '10/03/2026', 90_000)];
-  expect([rows, rows.slice(0, 1), []].map(getInLedgerNote)).toEqual([
+  expect([rows, rows.slice(0, 1), []].map((found) => getInLedgerNote(found))).toEqual([
     '2 transactions, the first from Row 2, look like payments that your ledger has already.',
     'Transaction 2 (Row 2) looks like a payment that your ledger has already.',
     '',
   ]);
+  expect(getInLedgerNote(rows, true)).toContain('that your ledger or your linked brokerage has already.');
 });
 
 test('a file that comes in again under another card is noticed, two equal fares on two cards are not', () => {

@@ -33,11 +33,12 @@ export function findBillsToldTwice(transactions: readonly ReviewTransaction[]): 
   return pairUp(pairs.filter(({ distance }) => distance <= BILL_TRAVELS_DAYS)).map(({ one }) => one);
 }
 
-export function getInLedgerNote(found: readonly ReviewTransaction[]): string {
+export function getInLedgerNote(found: readonly ReviewTransaction[], mayBeCapital = false): string {
   const [first] = found;
+  const whose = mayBeCapital ? 'ledger or your linked brokerage' : 'ledger';
   if (!first) return '';
-  if (found.length === 1) return `Transaction ${first.index} (${first.merchant}) looks like a payment that your ledger has already.`;
-  return `${found.length} transactions, the first from ${first.merchant}, look like payments that your ledger has already.`;
+  if (found.length === 1) return `Transaction ${first.index} (${first.merchant}) looks like a payment that your ${whose} has already.`;
+  return `${found.length} transactions, the first from ${first.merchant}, look like payments that your ${whose} has already.`;
 }
 
 /**

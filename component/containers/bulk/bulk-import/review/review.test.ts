@@ -4,6 +4,7 @@ import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { allAnswered } from '#core/testing/fakeHost';
+import type { ReviewedPayment } from '#domain/bulkImport';
 import { sampleStatement } from '../session/testing';
 import { categorise, choose, click, connect, container, load, map, one, openImport, said, server, texts } from '../testing/openImport';
 
@@ -76,7 +77,7 @@ test('payments at one shop can have two categories, and another ledger takes non
 
 test('a card chosen for one payment of an account counts for all of it', async () => {
   // The ledger has the first one, once its card is known.
-  server.findInLedger = ([first]) => (first.rows?.[0].account === 'Monzo' ? [0] : []);
+  server.find = ({ card }, index) => (index === 0 && card === 'Monzo' ? { why: 'ledger' } : null);
   await load('Account,Date,Payee,Amount\n1111,1/10/2026,A,-1\n2222,1/10/2026,A,-2\n1111,2/10/2026,B,-3\n1111,3/10/2026,B,4\n');
   map();
   connect('csv_0', 'card');
@@ -102,7 +103,7 @@ test('a card chosen for one payment of an account counts for all of it', async (
 });
 
 test('the ledger’s one coffee is left out once, and not each of the others after it', async () => {
-  server.findInLedger = () => [0];
+  server.find = (_payment, index) => (index === 0 ? { why: 'ledger', entryId: 100 } : null);
   await load('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,CAFE,-3\n3/10/2026,CAFE,-3\n4/10/2026,VINTED,5\n');
   map();
   await categorise();
@@ -115,13 +116,15 @@ test('the ledger’s one coffee is left out once, and not each of the others aft
   // The next file may have another coffee of these days.
   click('#bulkImportUpload');
   await vi.waitFor(() => expect(server.uploads.flat()).toHaveLength(3));
-  expect(server.recognised).toMatchObject([{ originalMerchant: 'CAFE', date: '01/10/2026', number: 0, entryId: 100 }]);
+  expect(server.recognised).toMatchObject([{ originalMerchant: 'CAFE', date: '01/10/2026', entryId: 100 }]);
 });
 
 test('a bill that the ledger has stays out, also right after an edit, and can be added', async () => {
   const bill = /^(?:AMEX PAYMENT|VINTED)$/;
-  server.findInLedger = (payments) =>
-    payments.flatMap(({ originalMerchant, rows }, index) => (bill.test(originalMerchant) && rows?.[0].card === 'Amex' ? [index] : []));
+  // The account of the file has paid them, and not the card that they name.
+  const isPaidBill = ({ originalMerchant, card, account }: ReviewedPayment) =>
+    bill.test(originalMerchant) && card === 'Amex' && account === 'Monzo';
+  server.find = (payment) => (isPaidBill(payment) ? { why: 'ledger' } : null);
   await load(sampleStatement.replace('PUREGYM LTD', 'AMEX PAYMENT').replace('-€12.00', '-12.00'));
   map();
   await categorise();
@@ -167,10 +170,8 @@ test('a card’s bill that the ledger has as spending at its bank is named, unti
 
 test('what an earlier file brought stays out, unless the person says that it is another payment', async () => {
   // A fare of that day came in before, and both of the supermarket's.
-  server.known = [
-    { index: 0, numbers: [0], next: 1 },
-    { index: 5, numbers: [0, 1], next: 2 },
-  ];
+  const numbers = new Map([0, 5, 6].map((row, index) => [row, index + 1]));
+  server.find = (_payment, row) => (numbers.has(row) ? { why: 'file', numberAsAnother: numbers.get(row) } : null);
   await load(sampleStatement.replace('-€12.00', '-12.00').replace('Sainsburys  s/mkt', 'SAINSBURYS S/MKT'));
   map();
   await categorise();
@@ -198,7 +199,7 @@ test('what the ledger gets from elsewhere during the review isn’t uploaded uns
   click('[data-bulk-import-review-row-edit="1"]');
   const merchant = one<HTMLInputElement>('[data-bulk-import-review-edit-field="merchant"]');
   await userEvent.fill(merchant, 'Gym');
-  server.findInLedger = () => [0];
+  server.find = (_payment, index) => (index === 0 ? { why: 'ledger' } : null);
   FinancialState.TRANSACTION.LIST = [...FinancialState.TRANSACTION.LIST];
   EventBus.emit('Financial:SpendingList');
   await vi.waitFor(() => expect(texts('#bulkImportReviewKnown p')[0]).toContain('looks like a payment that your ledger has'));

@@ -14,11 +14,13 @@ interface Reviewed {
   known: ReadonlyMap<ReviewTransaction, Reason>;
   /** Look like payments of the ledger, but are uploaded unless the person leaves them out. */
   alike: readonly ReviewTransaction[];
+  /** Some of those may have gone to a linked brokerage. */
+  mayBeCapital: boolean;
   isUploaded: boolean;
 }
 
 /** Says above the rows how many there are, and what somebody should know before they are uploaded. */
-export function showNotes({ fileNotes, coming, known, alike, isUploaded }: Reviewed): void {
+export function showNotes({ fileNotes, coming, known, alike, mayBeCapital, isUploaded }: Reviewed): void {
   const count = coming.length === 0 ? 'No transactions' : coming.length === 1 ? '1 transaction' : `${coming.length} transactions`;
   const out = known.size === 0 ? '' : known.size === 1 ? ', 1 stays out' : `, ${known.size} stay out`;
   for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
@@ -31,6 +33,6 @@ export function showNotes({ fileNotes, coming, known, alike, isUploaded }: Revie
   );
   const advice = isUploaded ? [] : [...staysOut, getOtherCardNote(coming), getBillNote(coming)];
   showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming), getOlderNote(countOlderThanOpening(coming))]);
-  element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike);
+  element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike, mayBeCapital);
   element('bulkImportReviewKnown').hidden = alike.length === 0;
 }

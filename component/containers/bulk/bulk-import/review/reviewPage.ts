@@ -142,7 +142,8 @@ export class ReviewPage implements ImportPage {
     const [known, askedAbout] = [this.#known, this.#askedAbout];
     await known?.answered();
     const coming = transactions.filter((transaction) => !known?.findReason(transaction));
-    return { coming, recognised: known?.recognise(askedAbout.filter((transaction) => !coming.includes(transaction))) ?? [] };
+    const recognised = known?.recognise(askedAbout.filter((transaction) => !coming.includes(transaction))) ?? [];
+    return { coming, recognised };
   }
 
   /** A linked bank or another device may have brought some of the payments since the review began. */
@@ -180,7 +181,9 @@ export class ReviewPage implements ImportPage {
     // By then all of them are there.
     const alike = isUploaded ? [] : this.#transactions.filter((transaction) => this.#known?.looksKnown(transaction));
     this.#inLedger = new Set(alike);
-    showNotes({ fileNotes: this.#fileNotes, coming: this.transactions, known: this.#knownOnes, alike, isUploaded });
+    const mayBeCapital = alike.some((transaction) => this.#known?.mayBeCapital(transaction));
+    const reviewed = { coming: this.transactions, known: this.#knownOnes, alike, mayBeCapital, isUploaded };
+    showNotes({ fileNotes: this.#fileNotes, ...reviewed });
   }
 
   /** Sums in other currencies stand there as the file has them; what is no sum at all may be of any length. */

@@ -1,9 +1,10 @@
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import type { FilePayment } from '#domain/bulkImport';
 import { formatDay, parseDay } from '#domain/dates';
 import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import type { MappedRows } from '../rows/mappedRows';
-import { findFilePayments, type PaymentInFile } from './filePayments';
+import { findFilePayments } from './filePayments';
 import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
 import { describeWayOut } from '../steps/checks';
 import { getMerchantCategoryValue, getMerchantChoice, getValidCategory } from '../session/merchantChoices';
@@ -21,7 +22,7 @@ export interface ReviewTransaction extends ReviewRowEdits {
   accountCard: string;
   /** Taken for a card's bill though its text doesn't say so. */
   isDoubtfulBill: boolean;
-  inFile: PaymentInFile;
+  inFile: FilePayment;
 }
 
 export function getReviewTransactions(session: ImportSession, rows: MappedRows): ReviewTransaction[] {

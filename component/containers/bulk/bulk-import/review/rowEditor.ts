@@ -54,7 +54,7 @@ export class RowEditor {
     // The other ledger has other categories, and repayments only go to credit cards.
     const isRepayment = draft.mode === 'creditRepayment';
     // It was the card that got the money.
-    if (wasRepayment) draft.card = draft.inFile.equals.payment.card;
+    if (wasRepayment) draft.card = draft.inFile.card;
     draft.category = isRepayment ? 'Credit Repayment' : getValidCategory(draft.category, draft.mode);
     this.redraw();
     this.field('mode')?.focus();

@@ -121,7 +121,7 @@ test('money onto a card that may be no bill is named', () => {
 test('what a condition asks of the merchant’s own text holds, and so does the name that the bank gave an uploaded payment', () => {
   const session = openFile('Monzo', ['AMEX PAYMENT,-500.00', 'ACME,2400.00'], paidAndReceived);
   const [{ inFile }] = getReviewTransactions(session, new MappedRows(session));
-  expect(inFile.equals.payment).toMatchObject({ ledger: 'Spending', card: 'Monzo' });
+  expect(inFile).toMatchObject({ ledger: 'Spending', card: 'Monzo' });
   const { conditions } = session.conditionBlocks[0];
   conditions.forEach((condition, index) => (condition.value = ['AMEX PAYMENT', 'ACME'][index]));
   setConnection(session, column(session, 'Who'), 'if_0::entry');

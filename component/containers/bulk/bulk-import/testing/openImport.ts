@@ -3,7 +3,7 @@ import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
-import type { AliasRow, AskedPayment, ImportedRow, KnownPayment, NamedMerchant, RecognisedPayment } from '#domain/bulkImport';
+import type { AliasRow, FilePayment, FoundPayment, ImportedRow, NamedMerchant, ReviewedPayment } from '#domain/bulkImport';
 import type { SavedMapping } from '#domain/savedMapping';
 import { BulkImport } from '../bulk-import';
 import page from '../bulk-import.html?raw';
@@ -16,17 +16,18 @@ export const said: string[] = [];
 /** The server that the import meets. */
 export const server = {
   uploads: [] as ImportedRow[][],
+  /** The version of the ledger that each was compared with. */
+  comparedTo: [] as (number | undefined)[],
   /** As the last upload has named them. */
   merchants: [] as NamedMerchant[],
-  recognised: [] as RecognisedPayment[],
+  recognised: [] as FilePayment[],
   saved: [] as SavedMapping[],
   saveKeys: [] as (string | undefined)[],
   isDown: false,
   /** Until then it answers no upload. */
   isBusy: Promise.resolve(),
-  known: [] as KnownPayment[],
-  /** The places of payments that look like one in the ledger. */
-  findInLedger: (_payments: AskedPayment[]): number[] => [],
+  /** What the ledger has of a payment. */
+  find: (_payment: ReviewedPayment, _index: number): FoundPayment | null => null,
 };
 let unsubscribe: () => void;
 
@@ -96,14 +97,14 @@ export function openImport(): void {
     said.length = 0;
     Object.assign(server, {
       uploads: [],
+      comparedTo: [],
       merchants: [],
       recognised: [],
       saved: [],
       saveKeys: [],
       isDown: false,
       isBusy: Promise.resolve(),
-      known: [],
-      findInLedger: () => [],
+      find: () => null,
     });
     unsubscribe = EventBus.subscribe('Notification:Show', ({ message = '' }) => said.push(message));
     answerRequests(async (path, options) => {
@@ -117,8 +118,7 @@ export function openImport(): void {
       }
       if (path.includes('bulk-import/known')) {
         const { payments } = JSON.parse(String((options as { body: string }).body));
-        const inLedger = server.findInLedger(payments).map((index) => ({ index, numbers: [0], entries: [100 + index] }));
-        return { body: { success: true, known: server.known, inLedger } };
+        return { body: { success: true, found: payments.map(server.find) } };
       }
       if (path.includes('bulk-import/mappings')) {
         const { title, mapping, key } = JSON.parse(String((options as { body?: string }).body ?? '{}'));
@@ -128,8 +128,9 @@ export function openImport(): void {
         return { body: { success: true, mappings: server.saved, mapping: server.saved[0] } };
       }
       if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
-      const { transactions, merchants, recognised } = JSON.parse(String((options as { body: string }).body));
+      const { transactions, merchants, recognised, comparedTo } = JSON.parse(String((options as { body: string }).body));
       server.uploads.push(transactions);
+      server.comparedTo.push(comparedTo);
       Object.assign(server, { merchants, recognised });
       await server.isBusy;
       const [insertedCount, knownCount] = server.uploads[0] === transactions ? [transactions.length, 0] : [0, transactions.length];

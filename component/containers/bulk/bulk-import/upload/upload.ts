@@ -1,8 +1,8 @@
 import { changeLedger } from '#core/ledger/changeLedger';
 import { getAppliedVersion } from '#core/state/storeVersions';
-import type { ImportedRow, ImportResult, NamedMerchant, RecognisedPayment } from '#domain/bulkImport';
+import type { FilePayment, ImportedRow, ImportResult, NamedMerchant } from '#domain/bulkImport';
 import { fromPence } from '#domain/money';
-import { ledgers } from '../review/filePayments';
+import { toReviewedPayment } from '../review/filePayments';
 import { findUploadProblem, getOlderNote, type ReviewTransaction } from '../review/reviewRows';
 import type { ImportSession } from '../session/importSession';
 import { getMerchantValueName, getMerchantValueOriginalName } from '../session/merchantChoices';
@@ -18,8 +18,8 @@ const maxBytes = 5 * 1024 * 1024 - 64 * 1024;
 
 export interface Upload {
   coming: readonly ReviewTransaction[];
-  /** Stay out because the ledger has them. */
-  recognised: RecognisedPayment[];
+  /** Stay out because the ledger has them, each with its row there. */
+  recognised: (FilePayment & { entryId: number })[];
 }
 
 interface Review {
@@ -58,7 +58,8 @@ function findProblem(session: ImportSession, { transactions, knownCount, show }:
     show(transaction);
     return `Transaction ${transaction.index}: ${problem}`;
   }
-  const size = new TextEncoder().encode(JSON.stringify(toRequest(session, { coming: transactions, recognised: [] }))).length;
+  const request = toRequest(session, { coming: transactions, recognised: [] });
+  const size = new TextEncoder().encode(JSON.stringify(request)).length;
   const most = Math.floor((transactions.length * maxBytes) / size / 100) * 100;
   return size > maxBytes
     ? `One upload holds about ${most} of these ${transactions.length} transactions. Split the file, or leave some out.`
@@ -124,30 +125,20 @@ async function send(workspace: ImportWorkspace, session: ImportSession, upload: 
 }
 
 function toImportedRow({ otherPayments }: ImportSession, transaction: ReviewTransaction): ImportedRow {
-  const { index, rowIndex, pence, date, region, card, category, mode, merchant, description, inFile } = transaction;
-  const { originalMerchant, ...bank } = inFile.equals.payment;
-  const money = { amount: fromPence(pence ?? 0).toFixed(2), card, date, ledger: ledgers[mode] };
-  const texts = { category, description: description.trim(), merchant: merchant.trim(), originalMerchant, region };
-  const changed = (['amount', 'card', 'date', 'ledger'] as const).filter((field) => bank[field] !== money[field]);
-  const number = otherPayments.get(rowIndex) ?? inFile.number;
+  const { index, rowIndex, region, category, merchant, description } = transaction;
+  const number = otherPayments.get(rowIndex);
   return {
-    ...texts,
-    ...money,
-    index,
-    rowIndex,
-    // Nearly no row needs them, and a request holds only so much.
-    ...(changed.length > 0 && { inFile: Object.fromEntries(changed.map((field) => [field, bank[field]])) }),
-    ...(number > 0 && { number }),
-    ...(otherPayments.has(rowIndex) && { isAnother: true }),
+    ...toReviewedPayment(transaction),
+    ...{ index, rowIndex, region, category, merchant: merchant.trim(), description: description.trim() },
+    ...(number !== undefined && { number, isAnother: true }),
   };
 }
 
 function describe(result: ImportResult, isSentAgain: boolean, leftOut: number): string {
-  const { olderCount } = result;
   const [insertedCount, knownCount] = isSentAgain
     ? [result.insertedCount + result.knownCount, leftOut]
     : [result.insertedCount, result.knownCount + leftOut];
   const uploaded = insertedCount === 1 ? 'Uploaded 1 transaction.' : `Uploaded ${insertedCount} transactions.`;
   const known = knownCount === 1 ? '1 was in your ledger already.' : `${knownCount} were in your ledger already.`;
-  return [uploaded, knownCount ? known : '', getOlderNote(olderCount)].filter(Boolean).join(' ');
+  return [uploaded, knownCount ? known : '', getOlderNote(result.olderCount)].filter(Boolean).join(' ');
 }
