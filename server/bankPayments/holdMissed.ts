@@ -33,10 +33,11 @@ const FORMER_ACCOUNT = `
     AND account_id NOT IN (SELECT id FROM bank_accounts WHERE user_id = @userId AND (connection_id IS NOT NULL OR id = @accountId))
   GROUP BY account_id ORDER BY lastOn DESC LIMIT 1`;
 
-/** Another account that was linked since has taken its place already. */
+/** Another account that was linked since has taken its place already, or both have paid with the card side by side. */
 const SUCCESSOR = `
   SELECT 1 FROM bank_accounts
-  WHERE user_id = @userId AND id <> @accountId AND connection_id IS NOT NULL AND configured_card = @card AND imports_from >= @lastOn`;
+  WHERE user_id = @userId AND connection_id IS NOT NULL AND configured_card = @card
+    AND iif(id = @accountId, imports_from <= @lastOn, imports_from >= @lastOn)`;
 
 const HOLD_UNTOLD = `
   UPDATE bank_records SET import_state = 'held', opening = NULL

@@ -1,13 +1,18 @@
+import type { BankAccount } from '#domain/banks';
+import { fitsPayment } from '#domain/ledger/bankPayments';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { isTextList } from '#server/core/input';
-import { MINUTE } from '#server/core/time';
+import { DAY_MS, MINUTE } from '#server/core/time';
+import { editEntry } from '#server/ledger/edit';
+import { updateEntry } from '#server/ledger/entries';
 import { findRecord, readQuestions, selectRecords, type BankRecord } from './bankRecord';
 import { askAboutRow, setFate, updateRecord } from './fate';
-import { Household } from './household';
+import { Household, sideOf } from './household';
+import { removeRow, rowOf } from './ledgerRows';
 import { matchRecords } from './matchRecords';
-import { readSurroundings } from './surroundings';
-import { startWork, type Work } from './work';
+import { daysApart, mayBeMeant, readSurroundings } from './surroundings';
+import { attempt, startWork, type Work } from './work';
 
 /** With every decision more is known: what is asked may be clear by now, or rest on something else. */
 export function reconsider(work: Work, { importId }: BankRecord): void {
@@ -44,6 +49,65 @@ export function matchWaiting(context: ServerContext, userId: number, accountId: 
 const OF_ACCOUNT = `
   WHERE user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review') AND entry_id IS NULL ORDER BY booked_on`;
 
+/** Most accounts tell of nothing new on the day on which they are linked, so that a wrong card is noticed later. */
+const NOTICED_WITHIN_MS = 7 * DAY_MS;
+
+/**
+ * Whoever has chosen a wrong card finds on the right one what has come since. One that the account has had for longer was no
+ * mistake: what it has paid stays there.
+ */
+export function correctCard(
+  context: ServerContext,
+  userId: number,
+  { accountId, configuredCard: former }: Pick<BankAccount, 'accountId' | 'configuredCard'>,
+  raise: Raise,
+): void {
+  const work = startWork(context, userId, raise);
+  const since = new Date(context.now().getTime() - NOTICED_WITHIN_MS).toISOString();
+  const asked = { userId, accountId, former, since };
+  if (context.store.prepare(HAS_PAID_LONGER).get(asked)) return;
+  for (const record of selectRecords(context.store, JUST_ADDED, asked)) attempt(work, () => correctRow(work, record, former));
+}
+
+const HAS_PAID_LONGER = `
+  SELECT 1 FROM bank_records
+    JOIN ledger_entries ON ledger_entries.id = bank_records.entry_id
+    JOIN ledger_imports ON ledger_imports.entry_id = ledger_entries.id
+  WHERE bank_records.user_id = @userId AND account_id = @accountId AND role IS NULL AND ledger = 'Spending' AND card = @former
+    AND imported_at <= @since LIMIT 1`;
+
+/** What the user has added is only on a wrong card if that was the account's: without one it was chosen for each payment. */
+const JUST_ADDED = `
+  WHERE user_id = @userId AND account_id = @accountId AND role IS NULL
+    AND entry_id IN (SELECT entry_id FROM ledger_imports JOIN ledger_entries ON ledger_entries.id = entry_id
+                     WHERE imported_at > @since AND entry_key IS NULL AND (import_source = 'automatic' OR @former IS NOT NULL))`;
+
+/** Its row takes the card. A purchase that was typed with that before, and what is no bill after all, is matched anew. */
+function correctRow(work: Work, record: BankRecord, former: string | null): void {
+  const { context, userId, household, raise } = work;
+  const account = household.accounts.get(record.accountId)!;
+  const [row, card] = [rowOf(household, record), account.card!];
+  if (!row || row.card === card) return;
+  // On this card it is new: if the former one was right, it can go back.
+  context.store.prepare('UPDATE ledger_imports SET imported_at = ? WHERE entry_id = ?').run(context.now().toISOString(), row.id);
+  if (row.ledger === 'CreditRepay' && !fitsPayment(row, sideOf(account, record))) return reopenRow(work, row.id);
+  if (row.ledger === 'Income') {
+    // Money onto a credit card lowers what is owed there, and all other is cash.
+    updateEntry(context.store, { ...row, card: account.isCredit ? card : '' });
+    raise('transactions');
+  }
+  // Another card was the user's own choice.
+  if (row.ledger !== 'Spending' || (former !== null && row.card !== former)) return;
+  editEntry(context, userId, { id: row.id, tag: 'Spending', updates: { card } }, raise);
+  if (readSurroundings(household, record).typed.some(({ id }) => id < row.id)) reopenRow(work, row.id);
+}
+
+function reopenRow(work: Work, rowId: number): void {
+  const told = selectRecords(work.context.store, 'WHERE user_id = ? AND entry_id = ?', work.userId, rowId);
+  removeRow(work, rowId);
+  for (const record of told) setFate(work, record, { is: 'open', isReady: true });
+}
+
 /** While nobody had said that the account is a credit card's, its bills were money between own accounts. */
 function reopenMoves(work: Work, accountId: string): BankRecord[] {
   const { context, userId, household } = work;
@@ -78,9 +142,14 @@ export function askAboutLateEntry(
   const told = selectRecords(context.store, ADDED_SINCE, userId, userId, typedAt);
   if (told.length === 0) return;
   const work = startWork(context, userId, raise);
-  const same = told.find((record) => readSurroundings(work.household, record).typed.some(({ id }) => id === rowId));
+  const alike = told.flatMap((record) => {
+    const around = readSurroundings(work.household, record);
+    const row = around.typed.find(({ id }) => id === rowId);
+    return row ? [{ record, isMeant: mayBeMeant(row, around), distance: daysApart(row, record) }] : [];
+  });
+  const [same] = alike.toSorted((one, other) => Number(other.isMeant) - Number(one.isMeant) || one.distance - other.distance);
   if (!same) return;
-  askAboutRow(work, same, { records: [], entries: [rowId], reasons: ['possible_duplicate'] });
+  askAboutRow(work, same.record, { records: [], entries: [rowId], reasons: ['possible_duplicate'] });
   raise('bankSync');
 }
 

@@ -70,7 +70,7 @@ function joinPartners(
 function partnersOf({ importId, amount }: BankRecord, { row, record, distance }: Match, becomes: Matcher['becomes']): Pair {
   // Money may come back for a purchase more than once.
   if (becomes === 'refund') return { one: importId, other: importId, distance };
-  // Two accounts that tell of one payment may each have found the other: the money that left comes first.
+  // Two accounts may each have found the other's record. With the money that left named first, that is one pair.
   const [one, other] = record && amount > 0 ? [record.importId, importId] : [importId, record?.importId ?? row];
   return { one, other, distance };
 }

@@ -82,7 +82,7 @@ const atRow = ({ id }: { id: number }): Match => ({ row: id, distance: 0 });
 function findTypedRows(around: Surroundings): Match[] {
   const { record, account } = around;
   const typed = findFreeRows(around);
-  // What the bank may only be showing twice takes no row of another day: that one's own record is yet to come.
+  // If the bank may only be showing a payment twice, a row of another day belongs to one that is yet to come.
   const within = findDoubles(around).length > 0 ? 0 : CERTAIN_WITHIN_DAYS;
   return typed
     .filter((row) => !row.isRest && isNamedAlike(row, around) && (account?.card || row.ledger !== 'Spending'))
@@ -214,7 +214,10 @@ export function findEvidentSides(around: Surroundings): (Match & { record: BankR
     .toSorted((one, other) => one.distance - other.distance);
 }
 
-/** Of a bill that was on its way when its bank was linked something else is asked, unless the ledger has its other side. */
+/**
+ * A bill that was on its way when its bank was linked may be in the opening balance, which is asked first. Only a side that
+ * stands in the ledger answers that.
+ */
 function mayBeOneWith({ record }: Surroundings): (side: { record: BankRecord }) => boolean {
   return ({ record: { entryId } }) => record.opening !== 'unsure' || entryId !== null;
 }

@@ -305,3 +305,32 @@ test('a payment that was added while pending, and kept when the bank withdrew it
   await answer(home, 'reconcile', { action: 'settle', candidateBankImportId: bankImportId });
   expect([await amounts(home), await read()]).toEqual([[7], []]);
 });
+
+test('a wrong card that is put right within days leaves the ledger as the right one would have', async () => {
+  const { accounts, says, sync, pay, user } = await openHousehold();
+  const choose = (name: string, configuredCard: string | null) =>
+    user.post(`/api/bank-sync/accounts/${accounts[name]}`, { configuredCard });
+  const read = async () =>
+    (await user.get('/api/transactions/bootstrap')).transaction
+      .map(({ name, card, action }: Record<string, string>) => [name, card, ...(action ? [action] : [])].join(' '))
+      .sort();
+  for (const name of ['current', 'credit']) await choose(name, null);
+  await user.post('/insert/spending', { ...details, name: 'Boots', amount: 3, date: '05/05/2026', isDpa: '0', entryKey: 'typed' });
+  says.current = [pay('TESCO STORES 3124', -1250), pay('BOOTS 1022', -300), pay('AMERICAN EXPRESS', -50_000)];
+  says.credit = [pay('PAYMENT RECEIVED - THANK YOU', 50_000)];
+  await sync();
+  await choose('current', 'Amex');
+  expect(await read()).toEqual(['Amex Amex cash_advance', 'Boots Amex', 'Boots Monzo', 'Tesco Amex']);
+  await sync(3);
+  for (const card of [null, 'Monzo']) await choose('current', card);
+  await choose('credit', 'Amex');
+  const right = ['Amex Amex repayment', 'Boots Monzo', 'Tesco Monzo'];
+  expect(await read()).toEqual(right);
+  await sync(8);
+  await choose('current', 'Amex');
+  expect(await read(), 'what the right card has paid stays there').toEqual(right);
+  says.current.push(pay('ARGOS', -900));
+  await sync();
+  await choose('current', 'Monzo');
+  expect(await read()).toEqual(['Amex Amex repayment', 'Argos Monzo', 'Boots Monzo', 'Tesco Monzo']);
+});

@@ -76,7 +76,11 @@ function readMovement(household: Household, account: HouseholdAccount | undefine
   const { counterparty: payee, reference } = record;
   const isShop = findMerchant(payee, household.region) !== null || (account?.isCredit === true && hasSold(household, record));
   return tellCardMovement({
-    ...{ ...sideOf(account, record), payee, reference, isShop, names: household.names },
+    ...sideOf(account, record),
+    payee,
+    reference,
+    isShop,
+    names: household.names,
     card: account?.card ?? record.accountId,
   });
 }

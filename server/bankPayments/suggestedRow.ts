@@ -42,7 +42,11 @@ export function suggestRow(household: Household, record: BankRecord, choices: Re
   return {
     isSure,
     classification: {
-      ...{ ledger, merchant, category, card, region: region || household.region },
+      ledger,
+      merchant,
+      category,
+      card,
+      region: region || household.region,
       ...(hash ? { merchantIconHash: hash } : {}),
       ...ownDetails[ledger](household, record, choices),
       confidence: isSure ? 100 : category ? 60 : 20,

@@ -78,7 +78,10 @@ function readConcerned({ context, userId }: Work, told: readonly string[]): Bank
   return selectRecords(context.store, CONCERNED, { userId, told: JSON.stringify(told), since });
 }
 
-/** Open ones of the same payee or sum, or of the sum of a row that was typed since. */
+/**
+ * What was told, and what else is open that may rest on it: all questions, all money that came in, and payments of a payee or sum
+ * that was told, or of the sum of a typed row.
+ */
 const CONCERNED = `
   WHERE import_id IN (
     WITH told AS (SELECT payee_key, amount FROM bank_records WHERE import_id IN (SELECT value FROM json_each(@told))),
@@ -92,7 +95,7 @@ const CONCERNED = `
     UNION SELECT value FROM json_each(@told))
   ORDER BY booked_on, rowid`;
 
-/** The bank doesn't show them any more. What another question names is asked about there. */
+/** Asks about rows whose payment the bank has shown no more, unless a question about another payment names it already. */
 function askAboutLost(work: Work, accountId: string, { at, since }: Reading): void {
   const { context, userId } = work;
   const lost = selectRecords(context.store, LOST, userId, accountId, at, since);

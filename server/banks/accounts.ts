@@ -4,7 +4,7 @@ import { mentions } from '#domain/ledger/bankPayments';
 import { fromPence, type Pence } from '#domain/money';
 import { holdMissed } from '#server/bankPayments/holdMissed';
 import { Household } from '#server/bankPayments/household';
-import { matchWaiting } from '#server/bankPayments/matchAgain';
+import { correctCard, matchWaiting } from '#server/bankPayments/matchAgain';
 import { readMappings } from '#server/bankReview/mappings';
 import { countRecords } from '#server/bankReview/reviewList';
 import type { Raise } from '#server/core/changes';
@@ -154,6 +154,14 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
     .run(userId, JSON.stringify(dropped));
 }
 
+/** Ends the link to a bank's accounts. A card of theirs may have been replaced already, by one of another bank. */
+export function disconnectAccounts(store: Store, connection: BankConnection, raise: Raise): void {
+  dropAccounts(store, connection);
+  const { userId } = connection;
+  const linked = store.prepare('SELECT id FROM bank_accounts WHERE user_id = ? AND connection_id IS NOT NULL').pluck().all(userId);
+  for (const id of linked as string[]) holdMissed(store, userId, id, raise);
+}
+
 export function configureCard(store: Store, userId: number, accountId: string, card: string | null): void {
   const { CREDIT, DEBIT } = readCards(store, userId);
   if (card !== null && !CREDIT.includes(card) && !DEBIT.includes(card)) throw new Refusal('Choose one of your cards.');
@@ -180,6 +188,7 @@ export function changeBankAccount(
   if (configuredCard === null || typeof configuredCard === 'string') {
     configureCard(store, userId, accountId, configuredCard);
     if (account.configuredCard !== configuredCard) holdMissed(store, userId, accountId, raise);
+    if (configuredCard !== null) correctCard(context, userId, account, raise);
     return matchWaiting(context, userId, accountId, inHand, raise);
   }
   if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { bankConnectionLimit, type ConnectionStatus } from '#domain/banks';
+import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
 import { keyedHash } from '#server/core/secrets';
-import { attachAccounts, dropAccounts } from './accounts';
+import { attachAccounts, disconnectAccounts } from './accounts';
 import { BankReadError, type BankAggregator, type Consent } from './aggregator';
 import { findConnections, type BankConnection } from './storedConnections';
 
@@ -81,7 +82,7 @@ export class BankConnections {
 
   /** Ends access to a bank. What came from it stays in the ledger. */
   async revoke({ id, userId }: BankConnection): Promise<object> {
-    return this.end(userId, id, (connection) => dropAccounts(this.context.store, connection));
+    return this.end(userId, id, (connection, raise) => disconnectAccounts(this.context.store, connection, raise));
   }
 
   /** Brings a connection to where its consent is, and tells the user's windows. */
@@ -147,12 +148,12 @@ export class BankConnections {
   }
 
   /** Looks again inside the write: another window or the bank may have been quicker. */
-  private async end(userId: number, id: string, check: (connection: BankConnection) => void): Promise<object> {
+  private async end(userId: number, id: string, check: (connection: BankConnection, raise: Raise) => void): Promise<object> {
     const { changes, streams } = this.context;
     const { result: ended, resourceVersions } = changes.commit(userId, (raise) => {
       const connection = this.find(id);
       if (!connection) throw new Refusal('This bank connection is no longer there. Refresh your connections.');
-      check(connection);
+      check(connection, raise);
       this.letGo(connection);
       raise('banks', 'bankSync');
       return connection;

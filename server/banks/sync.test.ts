@@ -1,13 +1,15 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { Day } from '#domain/dates';
+import { formatIsoDay, type Day } from '#domain/dates';
 import { selectRecords, type BankTransaction } from '#server/bankPayments/bankRecord';
+import { openHousehold } from '#server/bankPayments/testing/bankHousehold';
 import { changeConfig } from '#server/config/config';
 import { writeCards } from '#server/ledger/cards';
 import { addEntry } from '#server/ledger/entries';
 import { linkAccount } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
-import { attachAccounts, changeBankAccount, dropAccounts, readBankAccounts } from './accounts';
+import { attachAccounts, changeBankAccount, disconnectAccounts, dropAccounts, readBankAccounts } from './accounts';
 import { BankReadError, type AccountReading, type BankAggregator } from './aggregator';
+import { readRecovery } from './recovery';
 import type { BankConnection } from './storedConnections';
 import { syncDueAccounts } from './sync';
 
@@ -254,6 +256,27 @@ test.each(['before', 'after'])(
     expect(statesOf(another), 'the card has its account').toEqual(['baseline']);
   },
 );
+
+test.each([
+  ['misses nothing either if it was linked before the former one was removed', []],
+  ['has missed nothing while the former one was in use as well', [-700]],
+])('a card’s new account %s', async (_what, bought) => {
+  const { context, user, says, sync, pay } = await openHousehold();
+  const [boots, argos] = [pay('BOOTS', -2500), pay('ARGOS', -900)];
+  says.credit = [pay('TESCO STORES 3124', -1000), argos];
+  await sync();
+  says.new = [boots, { ...argos, id: 'other' }];
+  linkAccount(context, user.id, { id: 'new', bank: 'Barclaycard', card: 'Amex' });
+  await sync(0);
+  expect(readRecovery(context.store, 'new')).toBeUndefined();
+  await sync();
+  for (const amount of bought) says.credit.push(pay('TESCO STORES 3124', amount));
+  await sync();
+  disconnectAccounts(context.store, { id: 'credit', userId: user.id, institutionId: 'credit' } as BankConnection, () => undefined);
+  const missed = selectRecords(context.store, "WHERE import_state = 'held'");
+  expect(missed.map(({ counterparty }) => counterparty)).toEqual(bought.length > 0 ? [] : ['BOOTS']);
+  expect(readRecovery(context.store, 'new')?.fromDate).toBe(missed[0] && formatIsoDay(boots.valuedOn));
+});
 
 test('what still waited when a bank was removed is asked about once it is linked again', async () => {
   const { sync, records, link, context, userId } = openAccount();

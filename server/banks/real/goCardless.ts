@@ -106,15 +106,20 @@ export class GoCardless implements BankAggregator {
     if ((this.resting.get(id) ?? now) > now) return { state: 'pending' };
     const requisition = await this.service.ask<Requisition>(`requisitions/${id}/`).catch(unlessEnded);
     if (!requisition || ['EX', 'SU'].includes(requisition.status)) return { state: 'ended' };
-    const { status, created, agreement, accounts, institution_id: bank = '' } = requisition;
-    if (['RJ', 'ER'].includes(status)) return { state: 'refused' };
-    if (status !== 'LN') {
-      const isDeclined = this.declined.has(id);
-      if (!isDeclined && Date.parse(created) + QUESTION_MS > now.getTime()) return { state: 'pending' };
-      // Else somebody might still say yes, in an old tab.
-      await this.endConsent(id);
-      return { state: isDeclined ? 'refused' : 'ended' };
-    }
+    if (['RJ', 'ER'].includes(requisition.status)) return { state: 'refused' };
+    return requisition.status === 'LN' ? this.readGranted(id, requisition) : this.readUnanswered(id, requisition);
+  }
+
+  private async readUnanswered(id: string, { created }: Requisition): Promise<Consent> {
+    const isDeclined = this.declined.has(id);
+    if (!isDeclined && Date.parse(created) + QUESTION_MS > this.now().getTime()) return { state: 'pending' };
+    // Else somebody might still say yes, in an old tab.
+    await this.endConsent(id);
+    return { state: isDeclined ? 'refused' : 'ended' };
+  }
+
+  private async readGranted(id: string, { created, agreement, accounts, institution_id: bank = '' }: Requisition): Promise<Consent> {
+    const now = this.now();
     const { accepted, access_valid_for_days: days } = await this.service.ask<Agreement>(`agreements/enduser/${agreement}/`);
     const endsAt = new Date(Date.parse(accepted ?? created) + days * DAY_MS);
     if (endsAt <= now) return { state: 'ended' };

@@ -40,9 +40,10 @@ function isInOwnCurrency({ balance }: BankAccount): boolean {
   return balance.balances.every(({ balanceAmount }) => balanceAmount.currency === CODE);
 }
 
-/** Nothing of it is added by itself, and much waits. */
+/** Nothing of it is added by itself, and much waits. The card that it had may have left the settings. */
 export function findAccountWithoutCard({ chosenAccounts }: BankActivity): BankAccount | undefined {
-  const lacksCard = (each: BankAccount) => each.connectionActive && !each.configuredCard && isInOwnCurrency(each);
+  const cards = [...UserState.CARDS.DEBIT, ...UserState.CARDS.CREDIT];
+  const lacksCard = (each: BankAccount) => each.connectionActive && !cards.includes(each.configuredCard ?? '') && isInOwnCurrency(each);
   return chosenAccounts.find((each) => lacksCard(each) && countReview([each]) >= MANY);
 }
 
