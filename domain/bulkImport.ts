@@ -89,6 +89,4 @@ export interface ImportResult {
   /** Rows of the same file that an earlier upload had brought. */
   knownCount: number;
   totalAmount: number;
-  /** Rows from before the opening balance, which holds their money already. */
-  olderCount: number;
 }

@@ -31,7 +31,7 @@ export const bulkImport = {
   'POST /api/bulk-import/transactions': {
     /**
      * Each of `recognised` stays out, for a row of the ledger stands for it. `comparedTo` is the version of the ledger that all
-     * were compared with.
+     * were compared with. With `keepsBalance` those that the opening balance holds already leave the main account as it is.
      */
     body: form<{
       csvFileName: string;
@@ -39,6 +39,7 @@ export const bulkImport = {
       recognised?: (FilePayment & { entryId: number })[];
       merchants?: NamedMerchant[];
       comparedTo?: number;
+      keepsBalance?: boolean;
     }>(),
     answers: form<ImportResult>(),
   },

@@ -26,6 +26,8 @@ export interface LedgerEntry {
   sinkingFund?: string | null;
   dpa?: DpaAllocation;
   isDpa?: boolean;
+  /** The opening balance holds its money already: the user's cash stays as it is. False where it would, had the row an earlier day. */
+  isInOpening?: boolean;
   brokerage?: BrokerageRecord;
   isSubscription?: string;
   subscription?: SubscriptionFlag & Partial<TrackedSubscription>;

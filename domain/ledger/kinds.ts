@@ -44,8 +44,14 @@ export function debtOf(row: LedgerEntry): Pence {
   return cashOf(row) * debtSigns[kindRules[row.ledger].account];
 }
 
+/** A purchase is owed whole from its first day, however many months it is spread over. */
+export function newDebtOf(row: LedgerEntry): Pence {
+  return debtOf(row.dpa ? { ...row, amount: row.dpa.specific === 1 ? row.dpa.total : 0 } : row);
+}
+
 /** Whether the row moves the user's cash, or only what is owed on its card. A card taken off the list counts as paid. */
-export function movesCash({ ledger }: Pick<LedgerEntry, 'ledger'>, isOnCreditCard: boolean): boolean {
+export function movesCash({ ledger, isInOpening }: Pick<LedgerEntry, 'ledger' | 'isInOpening'>, isOnCreditCard: boolean): boolean {
+  if (isInOpening) return false;
   const { account } = kindRules[ledger];
   if (account === 'purchase' || account === 'receipt') return !isOnCreditCard;
   return account !== 'borrowed' || isOnCreditCard;

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { openHousehold } from './testing/bankHousehold';
 
-test('a card’s bill that a file brought as spending under its bank’s name is asked about, and counts once', async () => {
+test.each([
+  ['counts once', false, [500, -500]],
+  ['stays in the opening balance', true, [1000, 0]],
+])('a card’s bill that a file brought as spending under its bank’s name is asked about, and %s', async (_then, keepsBalance, standing) => {
   const home = await openHousehold(
     [],
     [
@@ -20,7 +23,8 @@ test('a card’s bill that a file brought as spending under its bank’s name is
     card: 'Monzo',
     date: '05/05/2026',
   };
-  await user.post('/api/bulk-import/transactions', { transactions: [{ ...row, category: 'Other', region: 'United Kingdom' }] });
+  const transactions = [{ ...row, category: 'Other', region: 'United Kingdom' }];
+  await user.post('/api/bulk-import/transactions', { transactions, keepsBalance });
   says.credit = [pay('PAYMENT RECEIVED - THANK YOU', 50_000)];
   await sync();
   const { reconciliation } = await one();
@@ -28,5 +32,5 @@ test('a card’s bill that a file brought as spending under its bank’s name is
   await decide(await one(), 'reconcile', { action: 'link', expectedReviewToken: reconciliation!.reviewToken, ledgerId, ledgerType });
   const { disposable } = await user.get('/api/financial/summary');
   const { cardBalances } = await user.get('/api/credit/balances');
-  expect([disposable, cardBalances[0].rawAmount, await read()]).toEqual([500, -500, []]);
+  expect([disposable, cardBalances[0].rawAmount, await read()]).toEqual([...standing, []]);
 });

@@ -3,6 +3,7 @@ import type { Pence } from '#domain/money';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { findEntry, stampImport } from '#server/ledger/entries';
+import { leaveToOpening } from '#server/ledger/opening';
 import type { StoredEntry } from '#server/ledger/storedEntry';
 import { ledgerDay, type BankRecord } from './bankRecord';
 import { askAboutRow, confirmRow, fateOf, setFate, updateRecord } from './fate';
@@ -47,6 +48,7 @@ function moveOntoCard({ context, household }: Work, { accountId, amount }: BankR
 /** Makes the row of a payment. */
 export function importRecord(work: Work, record: BankRecord, choices: RowChoices, source: ImportSource): number {
   const id = addRow(work, record, choices);
+  if (record.opening === 'holds') leaveToOpening(work.context.store, work.userId, [id]);
   link(work, record, id, { source });
   return id;
 }
@@ -162,6 +164,7 @@ function keepOneRow(work: Work, out: BankRecord, back: BankRecord, { card, actio
   // In another currency only the rows said what it cost.
   const pence = rows[0]?.pence ?? back.amount;
   const id = kept?.id ?? addRow(work, out, { ledger: 'CreditRepay', pence, name: card, category: '', card, region: '', action });
+  if (rows.some(({ inOpening }) => inOpening)) leaveToOpening(work.context.store, work.userId, [id]);
   return id;
 }
 

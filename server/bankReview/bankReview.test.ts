@@ -7,6 +7,8 @@ import { keepHistory } from '#server/brokerage/activities';
 import { addAccount } from '#server/brokerage/portfolio';
 import { DAY_MS } from '#server/core/time';
 import { writeCards } from '#server/ledger/cards';
+import { addOpeningBalance } from '#server/ledger/opening';
+import { linkAccount } from '#server/testing/linkedAccount';
 
 test('what is clear is imported, what isn’t is asked once and remembered', async () => {
   const { says, sync, pay, one, decide, rows, user, accounts } = await openHousehold();
@@ -77,11 +79,16 @@ test('pending payments wait outside the review, and settle without a second row'
 
 test('what was paid before an account was linked stays history, also when it is booked later for more', async () => {
   const said = { bookedOn: 20260503, valuedOn: 20260503, counterparty: 'TESCO STORES', reference: '' };
-  const { says, sync, rows, read } = await openHousehold([{ ...said, id: 'a', status: 'pending', amount: -1000 }]);
+  const { context, user, says, sync, rows, read, decide } = await openHousehold([{ ...said, id: 'a', status: 'pending', amount: -1000 }]);
+  addOpeningBalance(context, user.id, { baseline: 100_000, reserve: 0 });
   says.current = [{ ...said, id: 'b', status: 'booked', bookedOn: 20260506, valuedOn: 20260506, amount: -1100 }];
   await sync();
-  expect(await rows()).toEqual([]);
-  expect((await read('history=true')).map(({ lumetoBankTransaction }) => lumetoBankTransaction.importState)).toEqual(['baseline']);
+  expect(await rows()).toHaveLength(1);
+  const [{ lumetoBankTransaction: record }, ...others] = await read('history=true');
+  expect([record.importState, others]).toEqual(['baseline', []]);
+  await decide(record, 'import', { ...details, amount: '11.00' });
+  expect(await rows()).toHaveLength(2);
+  expect((await user.get('/api/financial/summary')).disposable, 'the opening balance was counted after it').toBe(1000);
 });
 
 test('an account that doesn’t import by itself lists what is ready, and adds it once it does', async () => {
@@ -201,16 +208,17 @@ test.each([
   const { says, sync, pay, decide, rows, user, read } = await openHousehold();
   const typed = { ...details, date: '06/05/2026', isDpa: '0', description: 'For Ann', sinkingFund: null, name };
   await user.post('/insert/spending', { ...typed, amount: 3, name: 'Costa', entryKey: 'in time' });
-  says.current = [pay('TESCO STORES 3124', -1250), pay('COSTA', -300)];
+  says.current = [pay('TESCO STORES 3124', -1250), pay('BOOTS 1022', -1250), pay('COSTA', -300)];
   await sync();
   await user.post('/insert/spending', { ...typed, amount: name === 'Costa' ? 3 : 12.5, entryKey: 'late', waitedMs });
   await sync();
   const asked = (await read()).map((row) => row.lumetoBankTransaction);
-  expect([asked.length, (await rows()).length]).toEqual([questions, 3]);
+  expect([asked.length, (await rows()).length]).toEqual([questions, 4]);
   if (asked.length === 0) return;
   expect(asked[0]).toMatchObject({ classification: { reviewReasons: ['possible_duplicate'] } });
   await decide(asked[0], 'remove');
-  expect([(await rows()).length, await read()]).toEqual([2, []]);
+  const names = (await rows()).map(([, each]: string[]) => each).sort();
+  expect([names, await read()]).toEqual([['Boots', 'Costa', 'Tesco'], []]);
 });
 
 test('an account without a card asks about every purchase that was typed, and links none by itself', async () => {
@@ -258,23 +266,47 @@ test('a purchase that is booked with another sum costs that, less what came back
   expect([await rows(), await read()]).toEqual([[['Spending', 'IKEA', 28]], []]);
 });
 
-test('what somebody else on this computer has typed stands for no payment of one’s own', async () => {
-  const { context, addUser, says, sync, pay, rows } = await openHousehold();
+test('a fund pays what its purchase costs in the end', async () => {
+  const { says, sync, pay, read, rows, decide, user } = await openHousehold();
+  const funds = { GOALS: { Home: 900 }, DEPOSITS: { Home: 200 }, COLOUR: { Home: '#a1b2c3' } };
+  await user.post('/insert/sinkingFund', { funds });
+  const ordered = pay('IKEA LIMITED', -5000, { status: 'pending' });
+  says.current = [ordered];
+  await sync();
+  const [{ lumetoBankTransaction: pending }] = await read('history=true&importState=new,needs_review');
+  await decide(pending, 'import', { ...details, name: 'IKEA', sinkingFund: 'Home', amount: '50.00' });
+  const held = async () => (await user.get('/api/sinking-funds')).sinkingFunds.DEPOSITS.Home;
+  expect(await held()).toBe(150);
+  says.current = [{ ...ordered, status: 'booked', amount: -4800 }];
+  await sync();
+  expect([await rows(), await held()]).toEqual([[['Spending', 'IKEA', 48]], 152]);
+});
+
+test('whoever else uses this computer, their payments say nothing of one’s own', async () => {
+  const { context, user, addUser, says, sync, pay, rows, read } = await openHousehold();
   const partner = addUser('grace');
   writeCards(context.store, partner.id, { CREDIT: [], DEBIT: ['Monzo'] });
-  const typed = {
-    name: 'Tesco',
-    amount: 40,
-    date: '05/05/2026',
-    category: 'Groceries',
-    card: 'Monzo',
-    region: 'United Kingdom',
-    isDpa: '0',
-  };
-  expect(await partner.post('/insert/spending', typed)).toMatchObject({ success: true });
-  says.current = [pay('TESCO STORES', -4000)];
+  const typed = { date: '05/05/2026', category: 'Groceries', card: 'Monzo', region: 'United Kingdom', isDpa: '0' };
+  for (const [name, amount] of [
+    ['Tesco', 40],
+    ['Corner Cafe', 3],
+  ])
+    expect(await partner.post('/insert/spending', { ...typed, name, amount })).toMatchObject({ success: true });
+  says.current = [pay('TESCO STORES', -4000), pay('CORNER CAFE', -450)];
+  says.hers = [];
+  linkAccount(context, partner.id, { id: 'hers', bank: 'Monzo', card: 'Monzo' });
   await sync();
   expect(await rows()).toEqual([['Spending', 'Tesco', 40]]);
+  expect((await read()).map(({ lumetoBankTransaction: { classification } }) => classification.category)).toEqual(['']);
+
+  // A card of one's own that is linked now has the same name as hers, which has been paid with for some days.
+  says.hers = [pay('TESCO STORES', -900)];
+  await sync();
+  says.second = [pay('TESCO STORES', -1100)];
+  linkAccount(context, user.id, { id: 'second', bank: 'Starling', card: 'Monzo' });
+  await sync(0);
+  const states = context.store.prepare('SELECT import_state FROM bank_records WHERE amount = -1100').pluck();
+  expect(states.all()).toEqual(['baseline']);
 });
 
 test('a refund takes something off its purchase, and gives it back when it is removed', async () => {
@@ -284,14 +316,14 @@ test('a refund takes something off its purchase, and gives it back when it is re
   says.credit = [...says.credit, pay('IKEA LIMITED', 2500)];
   await sync();
   expect(await rows()).toEqual([['Spending', 'IKEA', 75]]);
-  const ofFile = { originalMerchant: 'IKEA LIMITED', card: 'Amex', count: 1 };
+  const ofFile = { originalMerchant: 'IKEA LIMITED', card: 'Amex' };
   const payments = [
     { ...ofFile, ledger: 'Spending', date: '05/05/2026', amount: '100.00' },
     { ...ofFile, ledger: 'Income', date: '06/05/2026', amount: '25.00' },
     { ...ofFile, ledger: 'Spending', date: '05/05/2026', amount: '75.00' },
   ];
-  const { inLedger } = await user.post('/api/bulk-import/known', { payments });
-  expect(inLedger, 'a file has both whole').toMatchObject([0, 1].map((index) => ({ index, numbers: [0] })));
+  const { found } = await user.post('/api/bulk-import/known', { payments });
+  expect(found, 'a file has both whole').toMatchObject([{ why: 'ledger' }, { why: 'ledger' }, null]);
   says.credit = [says.credit[0], { ...says.credit[1], amount: 3000 }];
   await sync();
   expect(await rows()).toEqual([['Spending', 'IKEA', 70]]);
@@ -338,14 +370,40 @@ test('payments abroad ask for their amount, and those to a brokerage are never s
 });
 
 test('a payment that reached a brokerage before it was linked is no spending by itself either', async () => {
-  const { context, says, sync, pay, one, user } = await openHousehold();
+  const { context, says, sync, pay, one, read, decide, user } = await openHousehold();
+  const payIn = async () => {
+    says.current = [...says.current, pay('ACME CLEARING', -40_000)];
+    await sync();
+  };
+  await payIn();
+  await decide(await one(), 'import', { ...details, amount: '400.00' });
   const isa = { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 40_000, appliedPence: 40_000, holdings: [] };
   addAccount(context.store, user.id, isa);
   const deposit = { id: 'd', type: 'deposit', day: dayOf(context.now()), pence: 40_000, symbol: '' } as const;
   keepHistory(context.store, { userId: user.id, accountId: isa.id, currency: 'GBP' }, [deposit]);
-  says.current = [pay('ACME CLEARING', -40_000)];
-  await sync();
-  expect((await one()).brokerageCandidates).toMatchObject([{ accountId: 'isa' }]);
+  await payIn();
+  const second = await one();
+  expect(second.brokerageCandidates, 'though it was spending the last time').toMatchObject([{ accountId: 'isa' }]);
+  await decide(second, 'import', { ...details, amount: '400.00' });
+  await payIn();
+  expect(await read(), 'by the user’s word it isn’t the brokerage').toEqual([]);
+});
+
+test('a mortgage at the bank of one’s brokerage is asked about until it is remembered', async () => {
+  const { context, says, sync, pay, one, read, decide, user } = await openHousehold();
+  const isa = { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 10_000, appliedPence: 10_000, holdings: [] };
+  addAccount(context.store, user.id, isa);
+  const deposit = { id: 'd', type: 'deposit', day: 20260105, pence: 10_000, symbol: '' } as const;
+  keepHistory(context.store, { userId: user.id, accountId: isa.id, currency: 'GBP' }, [deposit]);
+  const payMortgage = async () => {
+    says.current = [...says.current, pay('VANTAGE ISA MORTGAGES', -95_000)];
+    await sync(12);
+    context.store.prepare('UPDATE brokerage_accounts SET read_on = ?').run(dayOf(context.now()));
+  };
+  await payMortgage();
+  await decide(await one(), 'import', { ...details, amount: '950.00', rememberMapping: true });
+  await payMortgage();
+  expect(await read()).toEqual([]);
 });
 
 test.each([-5000, -5500])(

@@ -5,7 +5,7 @@ import type { ResourceName } from '#domain/resources';
 import { hasDoubtfulDate, ledgerDay, type BankRecord } from '#server/bankPayments/bankRecord';
 import { askFirst, setFate, updateRecord } from '#server/bankPayments/fate';
 import { adoptAmount, askWhetherTyped, joinSides, link, linkRefund, mergeRecords } from '#server/bankPayments/ledgerLinks';
-import { addRow, changeDay, removeRow, rowOf } from '#server/bankPayments/ledgerRows';
+import { changeDay, exchangeRow, rowOf } from '#server/bankPayments/ledgerRows';
 import { reconsider } from '#server/bankPayments/matchAgain';
 import { findEvidentSides, findQuestion } from '#server/bankPayments/matchers';
 import { matchRecords } from '#server/bankPayments/matchRecords';
@@ -101,9 +101,8 @@ function linkTo(work: Work, record: BankRecord, entryId: number): void {
 
 /** A card's bill stands in the ledger as spending with the card that paid it. */
 function linkSpentBill(work: Work, record: BankRecord, row: StoredEntry, card: string): void {
-  removeRow(work, row.id);
   const bill = { ledger: 'CreditRepay', pence: row.pence, name: card, category: '', card, region: '', action: 'repayment' } as const;
-  link(work, record, addRow(work, record, bill, row.day), { source: 'manual' });
+  link(work, record, exchangeRow(work, record, row, bill), { source: 'manual' });
 }
 
 /** They are different payments, and nobody asks again. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { FoundPayment, ImportedRow } from '#domain/bulkImport';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { keepHistory } from '#server/brokerage/activities';
 import { addAccount } from '#server/brokerage/portfolio';
 import { writeCards } from '#server/ledger/cards';
@@ -50,6 +51,51 @@ test('all rows of a file come in, also two equal ones, and never again from a la
   expect(await ledger()).toHaveLength(5);
   const { merchantMap } = await user.get('/api/merchant-icons/map');
   expect(merchantMap.costa).toMatchObject({ name: 'Costa', category: 'Coffee', card: 'Current' });
+});
+
+test('what was paid before the opening balance was counted leaves the main account alone, whatever becomes of it', async () => {
+  addOpeningBalance(app.context, user.id, { baseline: 4250_75, reserve: 0 });
+  const balance = async () => {
+    const { disposable, breakdown } = await user.get('/api/financial/summary');
+    return [disposable, breakdown.liabilities];
+  };
+  const transactions = rowsOf(
+    {},
+    { ledger: 'Income', merchant: 'Studio', amount: '1950.00', card: '', date: '20/10/2026' },
+    { card: 'Amex', amount: '80.00' },
+    { ledger: 'CreditRepay', card: 'Amex', amount: '50.00' },
+    { amount: '10.75', date: '21/10/2026' },
+  );
+  const send = () => user.post('/api/bulk-import/transactions', { transactions, keepsBalance: true });
+  await send();
+  expect(await balance()).toEqual([4240, 30]);
+  expect(await send(), 'without an answer it comes again').toMatchObject({ insertedCount: 0 });
+  const rows: LedgerEntry[] = (await user.get('/api/transactions/bootstrap')).transaction;
+  const [purchase, coffeeThen] = ['Amex', 'Current'].map((card) => rows.find((row) => row.card === card && row.isInOpening)!);
+  await user.post('/insert/edit', { id: purchase.id, tag: 'Spending', updates: { amount: 90 } });
+  expect(await balance()).toEqual([4240, 40]);
+  const moveTo = (date: string) => user.post('/insert/edit', { id: coffeeThen.id, tag: 'Spending', updates: { date } });
+  await moveTo('21/10/2026');
+  expect(await balance(), 'once it is of a later day').toEqual([4236.6, 40]);
+  await moveTo('02/10/2026');
+  expect(await balance(), 'and back on its own').toEqual([4240, 40]);
+  writeCards(app.context.store, user.id, { CREDIT: [], DEBIT: ['Current'] });
+  expect(await balance(), 'without the credit card its debt counts as paid').toEqual([4200, 0]);
+  await upload(rowsOf({ date: '01/09/2026' }));
+  expect(await balance(), 'for whoever wants it to count').toEqual([4196.6, 0]);
+});
+
+test('old bills pay what was bought before them, also what was typed, and put nobody in credit', async () => {
+  addOpeningBalance(app.context, user.id, { baseline: 4250_75, reserve: 0 });
+  const typed = { name: 'Shoes', category: 'Clothes', region: 'United Kingdom', card: 'Amex', amount: 80, date: '01/10/2026' };
+  await user.post('/insert/spending', typed);
+  const transactions = rowsOf(
+    { ledger: 'CreditRepay', card: 'Amex', amount: '212.00' },
+    { card: 'Amex', amount: '100.00', date: '21/10/2026' },
+  );
+  await user.post('/api/bulk-import/transactions', { transactions, keepsBalance: true });
+  expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 4250.75, breakdown: { liabilities: 100 } });
+  expect((await user.get('/api/credit/balances')).cardBalances).toMatchObject([{ name: 'Amex', rawAmount: 100 }]);
 });
 
 test('money back stands on the credit card that got it, and says nothing of how one pays there', async () => {
@@ -196,11 +242,6 @@ test.each<[string, Partial<ImportedRow>, string]>([
 ])('%s keeps the whole file out, and the person reads which row it is', async (_name, fault, message) => {
   expect(await upload(rowsOf({}, fault))).toMatchObject({ success: false, message: `Transaction 2: ${message}` });
   expect(await ledger()).toEqual([]);
-});
-
-test('says how many payments are older than the opening balance, which holds their money already', async () => {
-  addOpeningBalance(app.context, user.id, { baseline: 100_000, reserve: 0 });
-  expect(await upload(rowsOf({}, { date: '20/10/2026' }, { date: '19/10/2026' }))).toMatchObject({ insertedCount: 3, olderCount: 2 });
 });
 
 test('what a merchant of a file was called holds for the next file, until it is called otherwise', async () => {

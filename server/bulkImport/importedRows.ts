@@ -1,6 +1,5 @@
 import type { ImportResult } from '#domain/bulkImport';
 import type { CardLists } from '#domain/config';
-import { BASELINE } from '#domain/ledger/entry';
 import { fromPence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { Raise } from '#server/core/changes';
@@ -12,6 +11,7 @@ import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/ledger/cards';
 import { addEntries } from '#server/ledger/entries';
 import { readCard, readCreditCard, readDescription, readMoney, readName, readPayment, readReceivingCard } from '#server/ledger/entryRules';
+import { leaveToOpening } from '#server/ledger/opening';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { findNamed, keepPayments, namePayment, readFilePayment, readInFile, type KeptPayment, type NamedPayment } from './filePayments';
@@ -56,13 +56,13 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const seen = new Set<string>();
   const fresh = rows.filter(({ payment: { key }, staysOut }) => !staysOut && !seen.has(key) && seen.add(key) && !isNamed(key));
   const totalAmount = fromPence(fresh.reduce((sum, { entry }) => sum + entry.pence, 0));
-  const result = { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount, olderCount: 0 };
+  const result = { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount };
   keepPayments(store, userId, readRecognised(request.recognised));
   if (!fresh.length) return result;
 
   const ids = addAll(context, userId, fresh, raise);
+  if (request.keepsBalance === true) leaveToOpening(store, userId, ids);
   rememberNames(store, userId, request.merchants, new Map(fresh.map(({ entry }, index) => [entry.name, ids[index]])));
-  const opening = store.prepare('SELECT min(day) FROM ledger_entries WHERE user_id = ? AND category = ?').pluck().get(userId, BASELINE);
   const name = textOf(request.csvFileName).trim().slice(0, 200);
   recordActivity(context, userId, {
     title: 'Bulk imported transactions',
@@ -71,7 +71,7 @@ export function importRows(context: ServerContext, userId: number, request: Requ
     entityType: 'bulk_import',
     operation: 'created',
   });
-  return { ...result, olderCount: fresh.filter(({ entry }) => opening !== null && entry.day < (opening as number)).length };
+  return result;
 }
 
 function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow[], raise: Raise): number[] {

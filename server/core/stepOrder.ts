@@ -80,4 +80,5 @@ export const stepOrder = [
   'brokerage-3',
   'file-merchants-2-rows',
   'ledger-5-decided-payment',
+  'ledger-6-in-opening',
 ] as const;

@@ -23,6 +23,7 @@ import {
   readOpeningBalance,
 } from './entryRules';
 import { admitLoanPayment } from './loanPayments';
+import { leaveToOpening } from './opening';
 import type { StoredEntry } from './storedEntry';
 import { moveSubscriptionChoices } from './subscriptionChoices';
 
@@ -38,10 +39,13 @@ type Readers = Record<string, (value: unknown, edited: Edited) => Change>;
 
 const amount: Readers[string] = (value) => ({ pence: readWritten(value) });
 const date: Readers[string] = (value) => ({ day: readDay(value) });
+/** The opening balance was counted after it, and holds its money already. */
+const isInOpening: Readers[string] = () => ({ inOpening: 1 });
 const description: Readers[string] = (value) => ({ description: readDescription(value) || null });
 const payment: Readers = {
   amount,
   date,
+  isInOpening,
   category: (value) => ({ category: readCategory(value) }),
   region: (value) => ({ region: textOf(value).trim() }),
 };
@@ -58,6 +62,7 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
   CreditRepay: {
     amount,
     date,
+    isInOpening,
     action: (value) => ({ action: normaliseCreditAction(value) }),
     card(value, edited) {
       const card = readOwnCard(value, edited, readCreditCard);
@@ -67,6 +72,7 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
   LoanRepay: {
     amount,
     date,
+    isInOpening,
     loanId: (value) => ({ loanId: Number(value) }),
     overpaymentAmount: (value) => ({ overpaidPence: Number(value) === 0 ? 0 : readWritten(value) }),
   },
@@ -104,6 +110,7 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
   if (changed.length > 0) {
     moveFundMoney(edited, next, raise);
     updateEntry(store, next);
+    if (next.inOpening) leaveToOpening(store, userId, [row.id]);
     const isFiledAnew = changed.some((column) => ['name', 'category', 'card', 'region'].includes(column));
     const isMerchants = !row.brokerage && (row.ledger === 'Spending' || row.ledger === 'Income');
     const merchant = { ...next, card: row.ledger === 'Spending' ? next.card : undefined };
@@ -158,7 +165,7 @@ function describe(row: StoredEntry): Record<string, string> {
   const overpayment = row.overpaidPence === null ? '' : fromPence(row.overpaidPence).toFixed(2);
   const { name, category, card, region, description: text, sinkingFund } = row;
   const texts = { name, category, card, region, sinking_fund: sinkingFund ?? '', description: text ?? '' };
-  return { ...texts, date: formatDay(row.day), overpayment };
+  return { ...texts, date: formatDay(row.day), overpayment, main_account: row.inOpening === 1 ? 'Not counted' : 'Counted' };
 }
 
 function record({ context, userId, row }: Edited, next: StoredEntry): void {

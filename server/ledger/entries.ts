@@ -4,7 +4,7 @@ import type { Store } from '#server/core/database';
 import { instalmentsOf, spreadOf, toLedgerEntry, toStoredEntry, type NewEntry, type Spread, type StoredEntry } from './storedEntry';
 
 const COLUMNS = `ledger, day, pence, name, category, card, region, description, sinking_fund, action,
-                 loan_id, overpaid_pence, source, payment_rail, spread_id, spread_part, brokerage`;
+                 loan_id, overpaid_pence, source, payment_rail, spread_id, spread_part, in_opening, brokerage`;
 /** "sinkingFund" for "sinking_fund". */
 const fieldOf = (column: string) => column.replace(/_(\w)/g, (_all, letter: string) => letter.toUpperCase());
 const SELECT = `SELECT id, ${COLUMNS.replace(/\w+/g, (column) => `${column} AS ${fieldOf(column)}`)} FROM ledger_entries`;

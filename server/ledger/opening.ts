@@ -4,7 +4,7 @@ import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { addEntry } from './entries';
-import { addReserveMovement } from './reserve';
+import { addReserveMovement, OPENING_DAY } from './reserve';
 
 /** What a new user starts with. The part put aside comes out of the whole. */
 export function addOpeningBalance({ store, now }: ServerContext, userId: number, opening: { baseline: Pence; reserve: Pence }): void {
@@ -18,4 +18,14 @@ export function openingBalance(store: Store, userId: number): Pence | undefined 
     .prepare(`SELECT pence FROM ledger_entries WHERE user_id = ? AND ledger = 'Income' AND name = '${BASELINE}' ORDER BY id LIMIT 1`)
     .pluck()
     .get(userId) as Pence | undefined;
+}
+
+/**
+ * The opening balance was counted after these rows, so they leave the main account as it is; but not for as long as one has a
+ * later day.
+ */
+export function leaveToOpening(store: Store, userId: number, ids: readonly number[]): void {
+  store
+    .prepare(`UPDATE ledger_entries SET in_opening = iif(day <= ${OPENING_DAY}, 1, -1) WHERE id IN (SELECT value FROM json_each(@ids))`)
+    .run({ userId, ids: JSON.stringify(ids) });
 }

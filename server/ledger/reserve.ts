@@ -14,7 +14,7 @@ export function readReserve(store: Store, userId: number): ReserveMovement[] {
 }
 
 /** What was there at first has no key: nobody sent it as an entry. */
-const OPENING_DAY = `(SELECT day FROM ledger_entries
+export const OPENING_DAY = `(SELECT day FROM ledger_entries
   WHERE user_id = @userId AND ledger = 'Income' AND lower(name) = '${BASELINE}' AND lower(category) = '${BASELINE}' ORDER BY id LIMIT 1)`;
 
 /** Answers the movement's id. */

@@ -22,6 +22,8 @@ export interface StoredEntry {
   paymentRail: string | null;
   spreadId: number | null;
   spreadPart: number | null;
+  /** 1 where the opening balance holds its money already, -1 where it would if the row had an earlier day. */
+  inOpening: number;
   brokerage: string | null;
 }
 
@@ -71,6 +73,7 @@ export function toStoredEntry(entry: NewEntry): Omit<StoredEntry, 'id'> {
     paymentRail: entry.paymentRail ?? null,
     spreadId: null,
     spreadPart: null,
+    inOpening: 0,
     brokerage: entry.brokerage ? JSON.stringify(entry.brokerage) : null,
   };
 }
@@ -121,6 +124,7 @@ export function toLedgerEntry(row: StoredEntry, spread?: Spread, stamp?: BankImp
       total: fromPence(spread.pence),
       parentId: spread.id,
     };
+  if (row.inOpening) entry.isInOpening = row.inOpening === 1;
   if (row.brokerage) entry.brokerage = JSON.parse(row.brokerage) as BrokerageRecord;
   if (stamp) entry.lumetoBankTransaction = stamp;
   return entry;

@@ -115,4 +115,9 @@ export const ledgerMigrations: Migration[] = [
     // Two contracts of one price may be paid on one day.
     sql: 'ALTER TABLE subscription_choices ADD COLUMN entry_id INTEGER;',
   },
+  {
+    name: 'ledger-6-in-opening',
+    // 1 where the opening balance holds the row's money already, -1 where it would if the row had an earlier day.
+    sql: `ALTER TABLE ledger_entries ADD COLUMN in_opening INTEGER NOT NULL DEFAULT 0;`,
+  },
 ];

@@ -1,7 +1,7 @@
 import type { CardLists, SpendingBuckets } from '#domain/config';
 import { dayOf, monthIndexOfDay, yearOfMonth, type Day } from '#domain/dates';
 import { isBaselineIncome, isInterest, type LedgerEntry } from '#domain/ledger/entry';
-import { debtOf, kindRules } from '#domain/ledger/kinds';
+import { kindRules, newDebtOf } from '#domain/ledger/kinds';
 import { sumOf, toPence, type Pence } from '#domain/money';
 import { budgetsOf, isPlanYear, type BudgetStat } from '#domain/budgets';
 import { firstDay, firstWholeMonth, wasKept, type LedgerBook } from '#server/ledger/book';
@@ -152,12 +152,6 @@ function cardMovements(rows: readonly LedgerEntry[]): MonthFacts['cards'] {
     else cards.repaid -= debt;
   }
   return cards;
-}
-
-/** A card is owed a purchase whole from its first day, however many months it is spread over. */
-function newDebtOf(row: LedgerEntry): Pence {
-  if (!row.dpa) return debtOf(row);
-  return row.dpa.specific === 1 ? toPence(row.dpa.total) : 0;
 }
 
 /** A loan payment has no category of its own. */

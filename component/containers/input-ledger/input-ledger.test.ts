@@ -203,13 +203,18 @@ test('while other things stand in the place of the ledger, the person reads that
   ledger.remove();
 });
 
-test('who types what the opening balance holds already is told so, but not of what a credit card paid', async () => {
+test('a payment from before the opening balance is taken from the main account until the person corrects that', async () => {
   const opening = { id: 99, ledger: 'Income', date: '31/12/2099', amount: 1000, name: 'baseline', category: 'baseline' } as const;
   FinancialState.TRANSACTION.LIST = [opening];
   goOn();
   await fillSpending();
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(warnings).toEqual([expect.stringContaining('Tesco is older than your opening balance')]));
+  expect(FinancialState.SERVER_DISPOSABLE).toBe(87.5);
+  EventBus.emit('InputLedger:CorrectMainAccount');
+  expect(FinancialState.SERVER_DISPOSABLE).toBe(100);
+  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+  expect(sent.splice(1)).toMatchObject([{ path: '/insert/edit', body: { id: 1, tag: 'Spending', updates: { isInOpening: true } } }]);
   pick('cardType', 'Amex');
   field('inputAmount').focus();
   await userEvent.keyboard('{Enter}');

@@ -13,6 +13,7 @@ import { LumetoService } from '#core/service/lumetoService';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { CreditCards } from './creditCards';
 import { LedgerInserts } from './entries/ledgerInserts';
+import { correctMainAccount } from './entries/sayWhereItWent';
 import { EntryAdding } from './entryAdding';
 import { EntryForm, typedFields } from './entryForm';
 import { isEntryMode, type ManualEntryMode } from './entryModes';
@@ -51,6 +52,7 @@ export class InputLedger extends Container {
     this.#cards.restore();
     this.#subscriptions = [
       EventBus.subscribe('InputLedger:ManualEntryReady', () => this.#initialise()),
+      EventBus.subscribe('InputLedger:CorrectMainAccount', () => correctMainAccount(this.#lumetoService)),
       EventBus.subscribe('InputLedger:OpenManual', ({ mode }) => this.#open(mode)),
       EventBus.subscribe('Review:SessionReady', () => this.#inserts.goOn()),
       EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => this.#toggle(mode)),

@@ -1,15 +1,15 @@
 import type { CardLists } from '#domain/config';
 import { lastDayOfPreviousMonth, monthIndexOfDay, type Day } from '#domain/dates';
+import { addCardMoney, moneyOnCards, owedOn, type CardMoney } from '#domain/ledger/cardMoney';
 import { isBaselineIncome, isInterest } from '#domain/ledger/entry';
-import { cashOf, debtOf, kindRules } from '#domain/ledger/kinds';
-import { monthIndexOf } from '#domain/ledger/scope';
-import { fromPence, type Pence } from '#domain/money';
+import { cashOf, kindRules } from '#domain/ledger/kinds';
+import { fromPence, sumOf, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import { remembered } from '#domain/remembered';
 import type { PortfolioWorth } from '#server/brokerage/portfolio';
 import type { Loan } from '#server/planning/loans/agreement';
 import { loanSchedule, outstandingOn, type LoanPaymentRecord } from '#server/planning/loans/schedule';
-import { type LedgerBook, type LedgerMonth } from '../book';
+import type { LedgerBook, LedgerMonth } from '../book';
 import type { ReserveMovement } from './reserve';
 
 /** Everything the user owns and owes. */
@@ -57,67 +57,51 @@ function lastMonthsNetWorth(wealth: Wealth): Pence | null {
   return cash + interest + gain - cardDebt - loansOwed(wealth, lastDay);
 }
 
+interface Standing {
+  cash: Pence;
+  /** Of each credit card; below zero in the user's favour. */
+  debts: ReadonlyMap<string, Pence>;
+  cardDebt: Pence;
+  isKnown: boolean;
+}
+
 /**
  * Cash that moved and card debt that is left by the end of a month. A card that is no credit card any more
  * owes nothing: what it bought was paid for, and it does not matter in how many repayments.
  * Before the month of the opening balance nobody knows what there was, whatever older payments are entered.
  */
-export function ledgerStanding(
-  { book, cards }: Pick<Wealth, 'book' | 'cards'>,
-  lastMonth: number,
-): { cash: Pence; cardDebt: Pence; isKnown: boolean } {
-  const debts = new Map(cards.CREDIT.map((card) => [card, 0]));
-  let cash = 0;
-  let isEmpty = true;
-  let opensLater = false;
-  for (const rows of book.values()) {
-    for (const moved of movedByPurchaseMonth(rows)) {
-      if (moved.month > lastMonth) {
-        opensLater ||= moved.hasOpening;
-        continue;
-      }
-      isEmpty = false;
-      cash += moved.cash;
-      for (const [card, { purchase, borrowed }] of moved.cards) {
-        const debt = debts.get(card);
-        if (debt === undefined) cash -= purchase;
-        else {
-          cash += borrowed;
-          debts.set(card, debt + purchase + borrowed);
-        }
-      }
-    }
+export function ledgerStanding({ book, cards }: Pick<Wealth, 'book' | 'cards'>, lastMonth: number): Standing {
+  const months = [...book.keys()].sort((one, other) => one - other);
+  const known = months.filter((month) => month <= lastMonth).map((month) => movedIn(book.get(month)!));
+  let cash = sumOf(known.map((moved) => moved.cash));
+  const onCards = new Map<string, CardMoney>();
+  for (const moved of known) for (const [card, money] of moved.cards) addCardMoney(onCards, card, money);
+
+  const debts = new Map<string, Pence>();
+  for (const [card, money] of onCards) {
+    const owed = owedOn(money);
+    if (cards.CREDIT.includes(card)) {
+      cash += money.borrowed;
+      debts.set(card, owed);
+    } else cash -= money.wasRepaid ? owed - money.borrowed : money.purchase;
   }
-  return { cash, cardDebt: [...debts.values()].reduce((sum, debt) => sum + Math.max(0, debt), 0), isKnown: !isEmpty && !opensLater };
+  const cardDebt = sumOf([...debts.values()].map((debt) => Math.max(0, debt)));
+  const opensLater = months.some((month) => month > lastMonth && movedIn(book.get(month)!).hasOpening);
+  return { cash, debts, cardDebt, isKnown: known.length > 0 && !opensLater };
 }
 
 interface Moved {
-  month: number;
   /** Loan payments: what moves cash whatever the user's cards are. */
   cash: Pence;
   hasOpening: boolean;
-  /** What was bought with each card less what came back onto it, and its cash advances less repayments. */
-  cards: Map<string, { purchase: Pence; borrowed: Pence }>;
+  cards: Map<string, CardMoney>;
 }
 
-/** A purchase counts whole when it is made, so an instalment belongs to an earlier month than its own. */
-const movedByPurchaseMonth = remembered((rows: LedgerMonth): Moved[] => {
-  const months = new Map<number, Moved>();
-  for (const row of rows) {
-    const month = monthIndexOf(row.dpa?.start ?? row.date);
-    let moved = months.get(month);
-    if (!moved) months.set(month, (moved = { month, cash: 0, hasOpening: false, cards: new Map() }));
-    moved.hasOpening ||= isBaselineIncome(row);
-    const { account } = kindRules[row.ledger];
-    if (account === 'cash') moved.cash += cashOf(row);
-    else if (account !== 'reserve') {
-      const card = moved.cards.get(row.card ?? '') ?? { purchase: 0, borrowed: 0 };
-      card[account === 'borrowed' ? 'borrowed' : 'purchase'] += debtOf(row);
-      moved.cards.set(row.card ?? '', card);
-    }
-  }
-  return [...months.values()];
-});
+const movedIn = remembered((rows: LedgerMonth): Moved => ({
+  cash: sumOf(rows.filter(({ ledger, isInOpening }) => kindRules[ledger].account === 'cash' && !isInOpening).map(cashOf)),
+  hasOpening: rows.some(isBaselineIncome),
+  cards: moneyOnCards(rows),
+}));
 
 function loansOwed({ loans, today }: Wealth, day: Day): Pence {
   return total(loans.map(({ loan, payments }) => ({ pence: outstandingOn(loan, payments, loanSchedule(loan, payments, today), day) })));

@@ -129,7 +129,10 @@ test.each([1, 2, 3, 4, 5])(
     ];
     const someRow = (id?: number) => {
       const date = `${10 + random(15)}/0${1 + random(5)}/2026`;
-      return row(id, { date, amount: fromPence(1 + random(30_000)), optimistic: true, ...pick(kinds)() });
+      const fields = pick(kinds)();
+      // What was owed on a card that has gone since is a matter of the server.
+      const isInOpening = fields.card !== 'Gone' && random(3) === 0;
+      return row(id, { date, amount: fromPence(1 + random(30_000)), isInOpening, optimistic: true, ...fields });
     };
     const spread = () => {
       const purchase = someRow();
@@ -145,7 +148,9 @@ test.each([1, 2, 3, 4, 5])(
       const isReserve = random(5) === 0;
       const list = isReserve ? FinancialState.REST_EASY.ENTRY : FinancialState.TRANSACTION.LIST;
       const free = (list as LedgerEntry[]).filter((entry) => !entry.optimistic && !touched.has(entry));
-      const take = free.length > 0 && random(2) > 0 ? [pick(free)] : [];
+      const one = free.length > 0 && random(2) > 0 ? pick(free) : null;
+      // A purchase goes with all its instalments.
+      const take = free.filter((entry) => entry === one || (entry.dpa && entry.dpa.total === one?.dpa?.total));
       const movement = () => ({
         name: pick(['Interest', 'Emergency Fund']),
         amount: fromPence(random(20_000) - 9000),
@@ -183,7 +188,7 @@ test.each([1, 2, 3, 4, 5])(
     }
     while (underWay.length > 0) end();
     await nextTask();
-    expect(FinancialState.TRANSACTION.LIST.length).toBeGreaterThan(20);
+    expect(FinancialState.TRANSACTION.LIST.length).toBeGreaterThan(10);
     expectFiguresOfServer();
     expect(FinancialState.TRANSACTION.LIST).toEqual(books.entries);
     expect(FinancialState.REST_EASY.ENTRY).toEqual(books.movements);

@@ -1,6 +1,7 @@
 import { contract } from '#domain/api/contract';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { cashOf, debtOf, kindRules, movesCash } from '#domain/ledger/kinds';
+import { countDebts } from '#domain/ledger/cardMoney';
+import { cashOf, kindRules, movesCash } from '#domain/ledger/kinds';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import { EventBus } from '../eventBus';
@@ -71,10 +72,10 @@ function show(summary: Partial<FinancialSummary>, question: number): void {
 
 /** Moves every figure as the server will once it has the same rows. */
 export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): void {
-  const sums: Sums = { cash: 0, reserve: 0, funds: new Map(), debts: new Map() };
+  const sums: Sums = { cash: 0, reserve: 0, funds: new Map(), cards: new Set() };
   for (const row of taken) addRow(row, -1, sums);
   for (const row of put) addRow(row, 1, sums);
-  const { cash, reserve, funds, debts } = sums;
+  const { cash, reserve, funds, cards } = sums;
   move(cash, 'SERVER_DISPOSABLE', 'SERVER_ASSETS', 'SERVER_NET_WORTH');
   move(reserve, 'SERVER_ASSETS', 'SERVER_NET_WORTH');
   for (const [fund, pence] of funds) {
@@ -82,7 +83,7 @@ export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerE
     // What the fund holds was never free to spend.
     move(pence, 'SERVER_DISPOSABLE');
   }
-  moveCardBalances([...debts].map(([card, pence]) => ({ card, delta: fromPence(pence) })));
+  if (cards.size > 0) moveCardBalances(debtsMoved(cards, taken, put));
 }
 
 /** Money goes into the user's funds, or comes back when negative: what they hold isn't free to spend. */
@@ -95,8 +96,8 @@ interface Sums {
   cash: Pence;
   reserve: Pence;
   funds: Map<string, Pence>;
-  /** What is owed more on each credit card. */
-  debts: Map<string, Pence>;
+  /** The credit cards that have such rows. */
+  cards: Set<string>;
 }
 
 function addRow(row: LedgerEntry, direction: 1 | -1, sums: Sums): void {
@@ -107,7 +108,7 @@ function addRow(row: LedgerEntry, direction: 1 | -1, sums: Sums): void {
   if (movesCash(row, isOwed)) sums.cash += cashOf(row) * direction;
   if (account === 'reserve') sums.reserve += amount;
   if (sinkingFund) sums.funds.set(sinkingFund, (sums.funds.get(sinkingFund) ?? 0) + amount);
-  if (isOwed) sums.debts.set(card, (sums.debts.get(card) ?? 0) + debtOf(row) * direction);
+  if (isOwed) sums.cards.add(card);
 }
 
 /** A figure that the server keeps to itself stays unknown. */
@@ -118,9 +119,18 @@ function move(pence: Pence, ...figures: Figure[]): void {
   }
 }
 
+/** What is owed more on each card. It needn't be what the rows come to: an older bill may have paid them. */
+function debtsMoved(cards: ReadonlySet<string>, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]) {
+  const isOnCard = ({ card = '' }: LedgerEntry) => cards.has(card);
+  const rows = FinancialState.TRANSACTION.LIST.filter(isOnCard);
+  const come = new Set(put);
+  const after = countDebts(rows);
+  const before = countDebts([...rows.filter((row) => !come.has(row)), ...taken.filter(isOnCard)]);
+  return [...cards].map((card) => ({ card, delta: fromPence((after.get(card) ?? 0) - (before.get(card) ?? 0)) }));
+}
+
 /** A card in the user's favour owes nothing, so debts don't simply add up. */
 function moveCardBalances(changes: readonly { card: string; delta: number }[]): void {
-  if (changes.length === 0) return;
   const { CREDIT } = FinancialState;
   const debtBefore = sumPositiveBalances(CREDIT.CARD_BALANCES);
   CREDIT.CARD_BALANCES = applyCardBalanceDeltas(CREDIT.CARD_BALANCES, UserState.CARDS.CREDIT, changes);

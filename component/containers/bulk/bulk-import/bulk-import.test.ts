@@ -24,6 +24,8 @@ import {
 openImport();
 
 test('a statement becomes payments: mapped, named, reviewed, corrected and uploaded once', async () => {
+  FinancialState.TRANSACTION.LIST = [{ ledger: 'Income', date: '03/10/2026', amount: 1000, name: 'baseline', category: 'baseline' }];
+  FinancialState.SERVER_DISPOSABLE = 1000;
   await load();
   map();
   await vi.waitFor(() => expect(texts('#bulkImportPreviewMeta')).toEqual(['7 unique merchants - 10 transactions']));
@@ -44,10 +46,16 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
   click('[data-bulk-import-review-row-save]');
   click('[data-bulk-import-review-row-delete="1"]');
   expect(texts('#bulkImportReviewMeta')).toEqual(['9 transactions']);
+  expect(texts('#bulkImportReviewBalance')).toEqual([
+    'My opening balance already includes 3 of these transactions. Main account afterwards: £2,900.57',
+  ]);
+  expect(one<HTMLInputElement>('#bulkImportKeepBalance').checked).toBe(true);
+  click('#bulkImportKeepBalance');
 
   click('#bulkImportUpload');
   click('#bulkImportUpload');
-  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 9 transactions\. 2 transactions are older than your opening balance/));
+  await vi.waitFor(() => expect(said.at(-1)).toBe('Uploaded 9 transactions.'));
+  expect([server.keepsBalance, one('#bulkImportReviewBalance').hidden]).toEqual([false, true]);
   expect(server.uploads).toHaveLength(1);
   expect(server.uploads[0].map(({ rowIndex, amount, ledger }) => `${rowIndex} ${ledger} ${amount}`)).toEqual([
     '0 Spending 8.40',
@@ -107,7 +115,9 @@ test('who uploads once more as no answer comes reads how many payments came in',
   vi.useRealTimers();
   server.isBusy = Promise.resolve();
   click('#bulkImportUpload');
-  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 10 transactions\. 2 transactions are older/));
+  await vi.waitFor(() => expect(said.at(-1)).toBe('Uploaded 10 transactions.'));
+  // By then the first one may have changed the ledger.
+  expect([...new Set(server.comparedTo)]).toEqual([0, undefined]);
 });
 
 test('each step says what is missing, and keeps what was decided when one goes back', async () => {
@@ -171,6 +181,17 @@ test('the next month’s file asks for no merchant that was renamed in this one'
   await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
   expect(names()).toEqual(['The Red Lion']);
   expect(one('.isMissing')).toBeNull();
+});
+
+test('a merchant whose name the bank shortens stays in the category where the user files it', async () => {
+  FinancialState.TRANSACTION.LIST = [
+    { ledger: 'Spending', date: '01/09/2026', amount: 8.4, name: 'Transport for London', category: 'Shopping', card: 'Monzo' },
+  ];
+  await load();
+  map();
+  click('#bulkImportNext');
+  await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
+  expect(one<HTMLInputElement>('[data-bulk-import-category-input]').value).toBe('Shopping');
 });
 
 test('lines and deletions are undone one after the other', async () => {

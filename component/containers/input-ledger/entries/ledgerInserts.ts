@@ -5,6 +5,7 @@ import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
+import type { StoredRows } from '#domain/ledger/replies';
 import type { ApiReply } from '#domain/reply';
 import { NewEntries, type Sent } from './newEntries';
 import { sayAdded, sayWhereItWent } from './sayWhereItWent';
@@ -143,7 +144,7 @@ export class LedgerInserts {
       warn: warnOf(name, amount, date, 'Loan Payment Not Accepted'),
       record: { title: `Added loan payment: ${name}`, amount, details: [name, date] },
     });
-    if (reply.success) sayWhereItWent([{ ledger: 'LoanRepay', ...payment, name, category: '' }]);
+    if (reply.success) sayWhereItWent([{ id: (reply as StoredRows).rowId, ledger: 'LoanRepay', ...payment, name, category: '' }]);
     return reply;
   }
 }

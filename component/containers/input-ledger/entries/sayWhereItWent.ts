@@ -3,11 +3,14 @@ import { UiElement } from '#core/elements/element';
 import { formatDate, formatLongDate } from '#core/dates';
 import { EventBus } from '#core/eventBus';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
-import '#core/notificationRequest';
+import { changeLedger } from '#core/ledger/changeLedger';
+import type { NotificationRequest } from '#core/notificationRequest';
+import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import type { LedgerEntry } from '#domain/ledger/entry';
-import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
+import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
+import { movesCash } from '#domain/ledger/kinds';
+import { findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import { scopeMatcher } from '#domain/ledger/scope';
 
 /** Why the list doesn't show the rows, if it doesn't: without a word they would seem lost. */
@@ -24,25 +27,56 @@ export function describeHiddenRow(rows: readonly LedgerEntry[]): string | null {
     : `${name} is in your ledger under ${formatLongDate(date)}, which the months on screen leave out.`;
 }
 
-/** Somebody new types this month's rent though the opening balance was counted after it. What a card owes isn't in there. */
-function describeCountedTwice({ ledger, name, date, card = '' }: LedgerEntry): string | null {
-  const isNoCash = ledger === 'RestEasy' || (ledger === 'Spending' && UserState.CARDS.CREDIT.includes(card));
-  return !isNoCash && isOlderThanOpening(date, findOpeningDay(FinancialState.TRANSACTION.LIST))
-    ? describeOlder(`${name} is`, FinancialState.TRANSACTION.LIST, UserState.CURRENCY)
-    : null;
+declare module '#core/eventBus' {
+  interface Topics {
+    'InputLedger:CorrectMainAccount': void;
+  }
 }
 
-export function sayAdded(message: string): void {
-  EventBus.emit('Notification:Show', { eyebrow: 'Transaction', title: 'Entry Added', message, tone: 'success' });
+/** Rows that took from the main account what the opening balance was without already. */
+const countedTwice = new Set<number>();
+
+/** Somebody new types this month's rent though the opening balance was counted after it. */
+function isCountedTwice(row: LedgerEntry): boolean {
+  const { ledger, date, card = '', dpa, sinkingFund } = row;
+  const isCash = ledger !== 'RestEasy' && !dpa && !sinkingFund && movesCash(row, UserState.CARDS.CREDIT.includes(card));
+  return isCash && isOlderThanOpening(date, findOpeningDay(FinancialState.TRANSACTION.LIST));
+}
+
+/** Somebody may have changed or deleted some of them since. */
+export function listCountedTwice(): LedgerEntry[] {
+  return FinancialState.TRANSACTION.LIST.filter((row) => countedTwice.has(row.id!) && isCountedTwice(row));
+}
+
+export function correctMainAccount(service: LumetoService): void {
+  for (const row of listCountedTwice())
+    void changeLedger({
+      take: [row],
+      put: [{ ...row, isInOpening: true, optimistic: true }],
+      send: () => service.edit({ id: row.id!, tag: row.ledger as LedgerKind, updates: { isInOpening: true } }),
+      warn: { title: 'Main Account Not Corrected', message: `${row.name} still counts there.` },
+    });
+}
+
+export function sayAdded(message: string, more: Pick<NotificationRequest, 'action' | 'duration'> = {}): void {
+  EventBus.emit('Notification:Show', { eyebrow: 'Transaction', title: 'Entry Added', message, tone: 'success', ...more });
 }
 
 const statusMs = 4000;
+/** It may cover the form's buttons in a small window. */
+const decisionMs = 12_000;
 
 /** Nobody should wonder, and type it again: the row may stand below the others or, in a small window, behind the form. */
 export function sayWhereItWent(rows: readonly LedgerEntry[]): void {
-  const message = [describeHiddenRow(rows), describeCountedTwice(rows[0])].filter(Boolean).join(' ');
+  const message = describeHiddenRow(rows) ?? '';
+  const [{ id, name, date }] = rows;
+  if (id && isCountedTwice(rows[0])) {
+    countedTwice.add(id);
+    const older = `${name} is older than your opening balance, so your main account counts it twice.`;
+    const action = { event: 'InputLedger:CorrectMainAccount', label: 'Correct Main Account' } as const;
+    return sayAdded(`${message} ${older}`.trim(), { action, duration: decisionMs });
+  }
   if (message) return sayAdded(message);
-  const [{ name, date }] = rows;
   const status = UiElement.getId('manualEntryStatus').text('');
   // In words: whoever writes the month first would take 04/01 for a day in April.
   const day = date === formatDate() ? '' : ` under ${formatLongDate(date)}`;

@@ -17,6 +17,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { RowUpdates } from '#domain/api/ledgerChanges';
 import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
+import { findOpeningDay, isInOpening } from '#domain/ledger/openingBalance';
 import type { StoredRows } from '#domain/ledger/replies';
 import { merchantIcons } from '../rows/icons';
 import { editedKinds } from './editedKinds';
@@ -150,6 +151,7 @@ export class EditEngine {
     if (Object.keys(updates).length === 0) return this.cancelTransactionEdit();
     const row: LedgerEntry = { ...entry, ...(updates as Partial<LedgerEntry>), optimistic: true };
     if (entry.ledger === 'CreditRepay' && updates.card) row.name = updates.card;
+    if (row.isInOpening !== undefined) row.isInOpening = isInOpening(row.date, findOpeningDay(FinancialState.TRANSACTION.LIST));
     const { hasFocus } = open.form;
     this.#end(open);
     // Before the list is drawn anew, where the row may have no place any more.

@@ -34,7 +34,7 @@ export const overview: Guide = {
         </ul>
         <p>What you pay towards a loan counts in neither of the last two. You decide in <a href="#docs/settingsCategories">Settings</a> which categories are fixed.</p>
         <h2>Your opening balance</h2>
-        <p>Every ledger begins with the row <strong>Baseline</strong>: your starting balance when you set up Lumeto. It counts towards your balance, and not as income. Payments from before that day are in it already: if you add one later, raise <strong>Baseline</strong> by what you spent, or lower it by what came in.</p>
+        <p>Every ledger begins with the row <strong>Baseline</strong>: your starting balance when you set up Lumeto. It counts towards your balance, and not as income. Payments from before that day are in it already: if you add some later, from a bank’s file or by hand, Lumeto offers to leave your balance as it is.</p>
         <h2>When the balance is wrong</h2>
         <p>Look first for payments that are missing or stand there twice. If the balance has been wrong from the start, edit <strong>Baseline</strong> by the difference. It may be below zero, as with an overdraft.</p>`,
     },

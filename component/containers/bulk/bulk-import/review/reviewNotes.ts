@@ -1,7 +1,8 @@
+import { listCountedTwice } from '#containers/input-ledger/entries/sayWhereItWent';
 import { showNote } from '../steps/stepPanels';
 import { getInLedgerNote, getOtherCardNote, getSpentBillNote } from './inLedger';
 import { getKnownNote, type Reason } from './knownPayments';
-import { countOlderThanOpening, getBillNote, getOlderNote, type ReviewTransaction } from './reviewRows';
+import { describeBalance, getBillNote, type ReviewTransaction } from './reviewRows';
 
 const element = (id: string) => document.getElementById(id)!;
 
@@ -17,10 +18,11 @@ interface Reviewed {
   /** Some of those may have gone to a linked brokerage. */
   mayBeCapital: boolean;
   isUploaded: boolean;
+  keepsBalance: boolean;
 }
 
 /** Says above the rows how many there are, and what somebody should know before they are uploaded. */
-export function showNotes({ fileNotes, coming, known, alike, mayBeCapital, isUploaded }: Reviewed): void {
+export function showNotes({ fileNotes, coming, known, alike, mayBeCapital, isUploaded, keepsBalance }: Reviewed): void {
   const count = coming.length === 0 ? 'No transactions' : coming.length === 1 ? '1 transaction' : `${coming.length} transactions`;
   const out = known.size === 0 ? '' : known.size === 1 ? ', 1 stays out' : `, ${known.size} stay out`;
   for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
@@ -32,7 +34,10 @@ export function showNotes({ fileNotes, coming, known, alike, mayBeCapital, isUpl
     ),
   );
   const advice = isUploaded ? [] : [...staysOut, getOtherCardNote(coming), getBillNote(coming)];
-  showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming), getOlderNote(countOlderThanOpening(coming))]);
+  showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming)]);
+  const balance = isUploaded ? '' : describeBalance(coming, { keepsBalance, typed: listCountedTwice() });
+  element('bulkImportReviewBalance').querySelector('span')!.textContent = balance;
+  element('bulkImportReviewBalance').hidden = balance === '';
   element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike, mayBeCapital);
   element('bulkImportReviewKnown').hidden = alike.length === 0;
 }

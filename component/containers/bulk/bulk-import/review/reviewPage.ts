@@ -65,6 +65,7 @@ export class ReviewPage implements ImportPage {
       const [first] = this.#inLedger;
       if (first && this.#mayChange(first.rowIndex)) this.#leaveOut([...this.#inLedger]);
     });
+    element('bulkImportKeepBalance').addEventListener('change', () => this.#compare(this.workspace.session));
     // Scrolling takes a row out of the page and writes it anew.
     content.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && this.#editor.attachFields());
     for (const type of ['input', 'change']) content.addEventListener(type, ({ target }) => this.#editor.follow(target as HTMLInputElement));
@@ -102,6 +103,11 @@ export class ReviewPage implements ImportPage {
   /** How many stay out because they are counted already. */
   get knownCount(): number {
     return this.#knownOnes.size;
+  }
+
+  /** The next file begins with the same answer. */
+  get #keepsBalance(): boolean {
+    return (element('bulkImportKeepBalance') as HTMLInputElement).checked;
   }
 
   /** Brings a row that can't go to the ledger yet into view. */
@@ -143,7 +149,7 @@ export class ReviewPage implements ImportPage {
     await known?.answered();
     const coming = transactions.filter((transaction) => !known?.findReason(transaction));
     const recognised = known?.recognise(askedAbout.filter((transaction) => !coming.includes(transaction))) ?? [];
-    return { coming, recognised };
+    return { coming, recognised, keepsBalance: this.#keepsBalance };
   }
 
   /** A linked bank or another device may have brought some of the payments since the review began. */
@@ -183,7 +189,7 @@ export class ReviewPage implements ImportPage {
     this.#inLedger = new Set(alike);
     const mayBeCapital = alike.some((transaction) => this.#known?.mayBeCapital(transaction));
     const reviewed = { coming: this.transactions, known: this.#knownOnes, alike, mayBeCapital, isUploaded };
-    showNotes({ fileNotes: this.#fileNotes, ...reviewed });
+    showNotes({ fileNotes: this.#fileNotes, keepsBalance: this.#keepsBalance, ...reviewed });
   }
 
   /** Sums in other currencies stand there as the file has them; what is no sum at all may be of any length. */

@@ -21,6 +21,7 @@ export const server = {
   /** As the last upload has named them. */
   merchants: [] as NamedMerchant[],
   recognised: [] as FilePayment[],
+  keepsBalance: true,
   saved: [] as SavedMapping[],
   saveKeys: [] as (string | undefined)[],
   isDown: false,
@@ -128,13 +129,13 @@ export function openImport(): void {
         return { body: { success: true, mappings: server.saved, mapping: server.saved[0] } };
       }
       if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
-      const { transactions, merchants, recognised, comparedTo } = JSON.parse(String((options as { body: string }).body));
+      const { transactions, merchants, recognised, comparedTo, keepsBalance } = JSON.parse(String((options as { body: string }).body));
       server.uploads.push(transactions);
       server.comparedTo.push(comparedTo);
-      Object.assign(server, { merchants, recognised });
+      Object.assign(server, { merchants, recognised, keepsBalance });
       await server.isBusy;
       const [insertedCount, knownCount] = server.uploads[0] === transactions ? [transactions.length, 0] : [0, transactions.length];
-      return { body: { success: true, insertedCount, knownCount, totalAmount: 1, olderCount: 2 } };
+      return { body: { success: true, insertedCount, knownCount, totalAmount: 1 } };
     });
     document.body.innerHTML = page;
     container = new BulkImport(document.body);

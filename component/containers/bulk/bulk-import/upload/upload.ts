@@ -1,9 +1,10 @@
 import { changeLedger } from '#core/ledger/changeLedger';
+import { EventBus } from '#core/eventBus';
 import { getAppliedVersion } from '#core/state/storeVersions';
 import type { FilePayment, ImportedRow, ImportResult, NamedMerchant } from '#domain/bulkImport';
 import { fromPence } from '#domain/money';
 import { toReviewedPayment } from '../review/filePayments';
-import { findUploadProblem, getOlderNote, type ReviewTransaction } from '../review/reviewRows';
+import { findCash, findUploadProblem, type ReviewTransaction } from '../review/reviewRows';
 import type { ImportSession } from '../session/importSession';
 import { getMerchantValueName, getMerchantValueOriginalName } from '../session/merchantChoices';
 import type { ImportWorkspace } from '../workspace';
@@ -20,6 +21,8 @@ export interface Upload {
   coming: readonly ReviewTransaction[];
   /** Stay out because the ledger has them, each with its row there. */
   recognised: (FilePayment & { entryId: number })[];
+  /** Whether the opening balance holds what is older. */
+  keepsBalance: boolean;
 }
 
 interface Review {
@@ -58,7 +61,7 @@ function findProblem(session: ImportSession, { transactions, knownCount, show }:
     show(transaction);
     return `Transaction ${transaction.index}: ${problem}`;
   }
-  const request = toRequest(session, { coming: transactions, recognised: [] });
+  const request = toRequest(session, { coming: transactions, recognised: [], keepsBalance: true });
   const size = new TextEncoder().encode(JSON.stringify(request)).length;
   const most = Math.floor((transactions.length * maxBytes) / size / 100) * 100;
   return size > maxBytes
@@ -66,12 +69,13 @@ function findProblem(session: ImportSession, { transactions, knownCount, show }:
     : '';
 }
 
-function toRequest(session: ImportSession, { coming, recognised }: Upload) {
+function toRequest(session: ImportSession, { coming, recognised, keepsBalance }: Upload) {
   return {
     csvFileName: session.csvFileName,
     transactions: coming.map((transaction) => toImportedRow(session, transaction)),
     recognised,
     merchants: findNamedMerchants(session, coming),
+    keepsBalance,
   };
 }
 
@@ -92,6 +96,8 @@ async function send(workspace: ImportWorkspace, session: ImportSession, upload: 
   let isAnswered = false;
   const finish = (stored: object) => {
     session.upload = 'uploaded';
+    // What was typed before it holds just as well.
+    if (body.keepsBalance && findCash(coming).older.length > 0) EventBus.emit('InputLedger:CorrectMainAccount');
     workspace.say(describe(stored as ImportResult, isSentAgain, knownCount));
     // Another file may lie there by now.
     if (workspace.session !== session) return;
@@ -140,5 +146,5 @@ function describe(result: ImportResult, isSentAgain: boolean, leftOut: number): 
     : [result.insertedCount, result.knownCount + leftOut];
   const uploaded = insertedCount === 1 ? 'Uploaded 1 transaction.' : `Uploaded ${insertedCount} transactions.`;
   const known = knownCount === 1 ? '1 was in your ledger already.' : `${knownCount} were in your ledger already.`;
-  return [uploaded, knownCount ? known : '', getOlderNote(result.olderCount)].filter(Boolean).join(' ');
+  return knownCount ? `${uploaded} ${known}` : uploaded;
 }

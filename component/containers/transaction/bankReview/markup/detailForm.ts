@@ -7,7 +7,7 @@ import { UserState } from '#core/state/userState';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { currencies, currencyOfRegion } from '#domain/currencies';
 import { LEDGER_KINDS } from '#domain/ledger/entry';
-import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
+import { findOpeningDay, isInOpening, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import type { ReviewLoans } from '../records/loans';
 import { NO_FUND, offeredCards, offeredCategories, offeredFunds, type ReviewChoices, type ReviewValues } from '../records/reviewChoices';
 import { describeDoubt, displayDate, isWithdrawn, recordAmount, recordDay, wasOnItsWay } from '../records/recordWords';
@@ -79,12 +79,14 @@ ${ledger === 'LoanRepay' ? loanFields(row, values, loans) : kindFields(row, valu
 
 /** Said before the decision: later the record is one row among many. */
 function olderNote(row: BankReviewRow): Markup | string {
-  const { ledgerLink } = row.lumetoBankTransaction;
+  const { ledgerLink, importState } = row.lumetoBankTransaction;
   if (ledgerLink || !canImport(row.lumetoBankTransaction)) return '';
   const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
-  const isOlder = isOlderThanOpening(formatDate(recordDay(row), 'DD/MM/YYYY'), opening);
-  return isOlder
-    ? html`<p class="bankReviewOlder caption">${describeOlder('This transaction is', FinancialState.TRANSACTION.LIST, UserState.CURRENCY)}</p>`
+  const isHeld = importState === 'baseline' ? isInOpening : isOlderThanOpening;
+  return isHeld(formatDate(recordDay(row), 'DD/MM/YYYY'), opening)
+    ? html`<p class="bankReviewOlder caption">
+        This transaction is older than your opening balance, which holds that money already. Your main account stays as it is.
+      </p>`
     : '';
 }
 
