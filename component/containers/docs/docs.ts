@@ -121,9 +121,8 @@ export class Docs extends Container {
     if (node) this.current = node.id;
     const ancestors: DocsNode[] = [];
     for (let above = node?.parent; above; above = ancestors[0]!.parent) ancestors.unshift(guides.get(above)!);
-    this.navigation.reveal(node ? [...ancestors, node] : []);
     this.article.render(node, ancestors);
-    this.navigation.render(this.current);
+    this.navigation.render(this.current, node ? [...ancestors, node] : []);
   }
 
   private renderStatus(): void {

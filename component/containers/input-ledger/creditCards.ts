@@ -49,12 +49,10 @@ export class CreditCards {
     const wanted = select.value();
     const chosen = balances.find(({ name }) => name === wanted)?.name ?? balances[0]?.name ?? '';
     if (this.isShown()) select.value(chosen);
-    const focused = document.activeElement?.closest<HTMLElement>('.creditOutstandingCard')?.dataset.credit_outstanding_card;
     const { creditOutstandingCard, creditOutstandingEmpty } = TransactionRowTemplates;
     const cards = balances.map(({ name, amount }) => creditOutstandingCard(name, amount, name === chosen));
     write(listId, html`${cards.length > 0 ? cards : creditOutstandingEmpty()}`);
     UiElement.getId(listId).dataset('count', balances.length);
-    if (focused !== undefined) UiElement.getDatasetQuery({ credit_outstanding_card: focused }).focus();
   }
 
   choose({ dataset }: HTMLElement): void {

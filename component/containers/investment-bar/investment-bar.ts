@@ -1,12 +1,12 @@
 import { connectBrokerage, getBrokerageState } from '#containers/financial-overview/portfolio/brokerageConnections';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
-import { sanitiseFragment } from '#core/elements/sanitise';
 import { UiEvents } from '#core/elements/uiEvents';
+import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
+import { html } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import { reconcileHoldings } from './holdingList';
 import { holdingRows } from './holdingRow';
 import { InvestmentTemplates } from './investmentTemplates';
 import { restWhileUnattended } from './restingLights';
@@ -57,15 +57,12 @@ export class InvestmentBar extends Container {
     const holdings = FinancialState.INVESTMENT.PORTFOLIO;
     if (holdings.length > 0) {
       try {
-        reconcileHoldings(list, holdingRows(holdings).map(InvestmentTemplates.equities));
+        write(list, html`${holdingRows(holdings).map(InvestmentTemplates.equities)}`);
       } catch (error) {
         console.warn('Rate Limited.', error);
       }
       return;
     }
-    const state = getBrokerageState();
-    const [shown] = list.children;
-    if (list.childElementCount === 1 && shown.getAttribute('data-brokerage-state') === state) return;
-    list.replaceChildren(sanitiseFragment(InvestmentTemplates.noEquities(state).text));
+    write(list, InvestmentTemplates.noEquities(getBrokerageState()));
   }
 }

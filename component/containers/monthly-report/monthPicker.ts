@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { write } from '#core/elements/write';
 import { html, type Markup } from '#core/markup';
 import type { MonthlyReportMonth } from '#domain/monthlyReport';
 
@@ -84,7 +85,8 @@ export class MonthPicker {
       : hasFailed
         ? 'Unable to load monthly reports.'
         : 'No completed monthly reports yet.';
-    new UiElement(this.#list).html(
+    write(
+      this.#list,
       isUsable ? html`${months.map((month, index) => monthRow(month, months[index - 1], shown))}` : html`<p class="muted">${message}</p>`,
     );
   }

@@ -3,6 +3,7 @@ import '#containers/tool-bar/monthlyReportButton';
 import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { write } from '#core/elements/write';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
 import { html } from '#core/markup';
@@ -13,7 +14,6 @@ import type { MonthlyReport as Report, MonthlyReportMonth } from '#domain/monthl
 import { LoadingNote } from './loadingNote';
 import { isLastMonth, isSameMonth, MonthPicker, type MonthList } from './monthPicker';
 import { sayWhyThereIsNone } from './noReports';
-import { redrawInPlace } from './redrawInPlace';
 import { reportPage } from './reportTemplates';
 import { SeenReports } from './seenReports';
 
@@ -184,10 +184,9 @@ export class MonthlyReport extends Container {
     const generation = ++this.#generation;
     void this.#read(month).then((report) => {
       if (generation !== this.#generation || !report) return;
-      const isNew = JSON.stringify(report.sections) !== JSON.stringify(this.#report?.sections);
       this.#report = report;
       this.#hasFailed = false;
-      if (isNew) redrawInPlace(document.getElementById('monthlyReportBody')!, () => this.#render());
+      this.#render();
     });
   }
 
@@ -233,10 +232,10 @@ export class MonthlyReport extends Container {
 
   #render(): void {
     this.#renderHead();
-    const body = UiElement.getId('monthlyReportBody');
-    if (this.#hasFailed) body.html(html`<p class="monthlyReportEmpty muted">Unable to load this monthly report.</p>`);
-    else if (!this.#report) body.html(html``);
-    else if (!this.#report.sections?.length) body.html(html`<p class="monthlyReportEmpty muted">Select a completed month.</p>`);
-    else body.html(reportPage(this.#report));
+    const body = document.getElementById('monthlyReportBody')!;
+    if (this.#hasFailed) write(body, html`<p class="monthlyReportEmpty muted">Unable to load this monthly report.</p>`);
+    else if (!this.#report) write(body, html``);
+    else if (!this.#report.sections?.length) write(body, html`<p class="monthlyReportEmpty muted">Select a completed month.</p>`);
+    else write(body, reportPage(this.#report));
   }
 }

@@ -2,6 +2,7 @@ import { isRecord } from '#domain/json';
 
 /** One line of the user's record of changes, made complete. */
 export interface RecentChangeEntry {
+  id: string;
   /** None where the change has no single amount. */
   amount: number | null;
   entityType: string;
@@ -46,6 +47,7 @@ export function normaliseEntry(raw: unknown): RecentChangeEntry | null {
   const entityType = text(raw.entityType);
   const { eyebrow, title } = parseTitle(text(raw.title));
   return {
+    id: text(raw.id),
     amount: Number.isFinite(amount) ? amount : null,
     entityType,
     operation: text(raw.operation),

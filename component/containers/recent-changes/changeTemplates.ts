@@ -54,7 +54,7 @@ function changeEntry(entry: RecentChangeEntry): Markup {
   const groups = getBulkChangeGroups(entry.metadata);
   const amount = amountOf(entry);
   const badge = html`<span class="recentChangeBadge badge">${getOperationLabel(entry)}</span>`;
-  return html`<article class="recentChangeItem">
+  return html`<article class="recentChangeItem" data-change="${entry.id}">
     <div class="recentChangeRow recentChangeRow--${getEntryTone(entry)}">
       <div class="recentChangeIdentity">
         <span class="recentChangeIcon" aria-hidden="true">${merchantIcons(entry.title || '?', '')}</span>

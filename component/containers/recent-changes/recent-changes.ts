@@ -3,6 +3,7 @@ import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
 import { UiEvents } from '#core/elements/uiEvents';
+import { write } from '#core/elements/write';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
 import { html } from '#core/markup';
@@ -110,7 +111,7 @@ export class RecentChanges extends Container {
     list.classList.toggle('recentChangesList--navigating', keepsPage);
     if (keepsPage) return;
     const message = this.isLoading ? 'Loading recent changes' : this.loadError ? 'Unable to load recent changes.' : 'No changes.';
-    new UiElement(list).html(this.entries.length > 0 ? changeList(this.entries) : html`<p class="recentChangesEmpty muted">${message}</p>`);
+    write(list, this.entries.length > 0 ? changeList(this.entries) : html`<p class="recentChangesEmpty muted">${message}</p>`);
   }
 
   private renderPager(): void {

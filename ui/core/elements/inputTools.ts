@@ -20,7 +20,7 @@ export interface SelectOption {
   dataAttributes?: Record<string, string | number | boolean>;
 }
 
-interface CustomSelect extends HTMLElement {
+export interface CustomSelect extends HTMLElement {
   value: string | string[];
   parseOptions(): void;
   setValue?(value: unknown): unknown;

@@ -1,6 +1,7 @@
 import { formatMoney } from '#core/amounts';
 import { standOut } from '#core/charts/standOut';
 import { MoneyField } from '#core/elements/moneyField';
+import { write } from '#core/elements/write';
 import { NumberTween } from '#core/motion/numberTween';
 import { progressOf, type Fund } from './funds';
 import { goal, goalMenuItems, safeColour } from './templates';
@@ -17,7 +18,6 @@ export function countTo(figure: Element | null, text: string, isFromZero = false
 /** One card for each fund. A card stays while its fund does, and with it what is being typed there. */
 export class FundCards {
   readonly #cards = new Map<string, HTMLElement>();
-  readonly #menuItems = new WeakMap<HTMLElement, string>();
 
   show(funds: readonly Fund[], isFromZero = false): void {
     const list = document.getElementById('goalsContainer')!;
@@ -46,7 +46,6 @@ export class FundCards {
     card.querySelector('.goalHeader')!.replaceWith(renamed.querySelector('.goalHeader')!);
     if (hadFocus) card.querySelector<HTMLElement>('.toggleGoalDropdown')!.focus({ preventScroll: true });
     markFields(card);
-    this.#menuItems.delete(card);
     this.#cards.delete(from);
     this.#cards.set(to, card);
   }
@@ -65,10 +64,7 @@ export class FundCards {
     card.style.setProperty('--progress', String(progressOf(fund)));
     countTo(card.querySelector('.goalFunded'), formatMoney(fund.deposit), isFromZero);
     countTo(card.querySelector('.goalTarget'), formatMoney(fund.target), isFromZero);
-    const items = goalMenuItems(fund).text;
-    if (this.#menuItems.get(card) === items) return;
-    this.#menuItems.set(card, items);
-    card.querySelector('.goalMenuItems')!.innerHTML = items;
+    write(card.querySelector('.goalMenuItems'), goalMenuItems(fund));
   }
 }
 

@@ -2,6 +2,7 @@ import { closeBehindTab } from '#containers/shared-ui/dialogKeyboard';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
+import { write } from '#core/elements/write';
 import { EventBus, type Remover } from '#core/eventBus';
 import type { NotificationEntry } from '#domain/notifications';
 import type { NotificationHistoryState } from '../notificationRecords';
@@ -18,7 +19,6 @@ export class NotificationHistory extends Container {
   private isOpen = false;
   private state: NotificationHistoryState | undefined;
   private entries: readonly NotificationEntry[] = [];
-  private renderedEntries: string | null = null;
   /** A burst of notifications is drawn once. */
   private nextDrawing: number | null = null;
   /** While open: what the user had not read when it opened, and what has come since. */
@@ -135,25 +135,18 @@ export class NotificationHistory extends Container {
     if (!state.loading && !state.clearing) this.waitingButton = '';
   }
 
-  /** Whoever works by keyboard stays in the panel when their button is drawn anew or gone, and finds it again after a request. */
+  /** Whoever works by keyboard stays in the panel when their button is off or gone, and finds it again after a request. */
   private keepFocus(focused: HTMLElement): void {
     const isUsable = (element?: Element | null) => element?.isConnected === true && !element.matches(':disabled, [hidden]');
     const list = document.getElementById('notificationHistoryScroll');
     if (focused !== list && isUsable(focused)) return;
     if (focused !== list) this.waitingButton = focused.id;
-    const { notificationId } = focused.dataset;
-    const entries = this.panel?.querySelectorAll<HTMLElement>('[data-notification-id]') ?? [];
-    const heir = notificationId
-      ? Array.from(entries).find(({ dataset }) => dataset.notificationId === notificationId)
-      : document.getElementById(this.waitingButton);
+    const heir = document.getElementById(this.waitingButton);
     (isUsable(heir) ? heir : list)?.focus({ preventScroll: true });
   }
 
   private renderEntries(newEntries: NotificationEntry[], olderEntries: NotificationEntry[]): void {
-    const markup = NotificationTemplates.groups(newEntries, olderEntries).text;
-    if (markup === this.renderedEntries) return;
-    this.renderedEntries = markup;
-    UiElement.getId('notificationHistoryEntries').html(markup);
+    write('notificationHistoryEntries', NotificationTemplates.groups(newEntries, olderEntries));
   }
 
   private renderStatus({ entries, historyLoaded, loading, nextCursor, syncError }: NotificationHistoryState): void {

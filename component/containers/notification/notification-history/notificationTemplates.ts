@@ -17,7 +17,7 @@ function localTime(createdAt: string): string {
 }
 
 function entry({ id, createdAt, tone, eyebrow, title, message, destination }: NotificationEntry): Markup {
-  return html`<li class="notificationEntry" data-tone="${tone}">
+  return html`<li class="notificationEntry" data-entry="${id}" data-tone="${tone}">
     <div class="notificationEntryMeta">
       <span class="notificationTone">${tone}</span>
       <time datetime="${createdAt}">${localTime(createdAt)}</time>
@@ -37,7 +37,7 @@ function groups(newEntries: readonly NotificationEntry[], olderEntries: readonly
       <h3 id="olderNotificationsTitle">Older Notifications</h3>
       <button id="clearOlderNotifications" class="link" type="button">Clear All</button>
     </header>
-    <ol aria-labelledby="olderNotificationsTitle">${olderEntries.map(entry)}</ol>`;
+    <ol id="olderNotifications" aria-labelledby="olderNotificationsTitle">${olderEntries.map(entry)}</ol>`;
 }
 
 export const NotificationTemplates = { groups, entry };

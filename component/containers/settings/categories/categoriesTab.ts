@@ -2,6 +2,7 @@ import '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
 import { UiEvents } from '#core/elements/uiEvents';
+import { write } from '#core/elements/write';
 import { html, titleCase } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import { BASELINE } from '#domain/ledger/entry';
@@ -94,7 +95,7 @@ export class CategoriesTab implements SettingsTab {
       const cards = spendingBuckets[bucket].map((name) =>
         categoryCard({ index: ++index, name, bucket, isProtected: isProtectedCategory(name), transactionCount: uses.get(key(name)) ?? 0 }),
       );
-      UiElement.getId(`${bucket}CategoryList`).html(cards.length > 0 ? html`${cards}` : emptyCategoryBucket(bucket));
+      write(`${bucket}CategoryList`, cards.length > 0 ? html`${cards}` : emptyCategoryBucket(bucket));
       UiElement.getId(`${bucket}CategoryCount`).text(cards.length);
     }
   }
@@ -104,7 +105,7 @@ export class CategoriesTab implements SettingsTab {
     const cards = this.panel.draft.settings.catIncome.map((name, index) =>
       categoryCard({ index: index + 1, name, transactionCount: uses.get(key(name)) ?? 0 }),
     );
-    UiElement.getId('incomeCategoryList').html(html`${cards}`);
+    write('incomeCategoryList', html`${cards}`);
   }
 
   #renderView(): void {

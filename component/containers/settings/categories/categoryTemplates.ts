@@ -14,7 +14,7 @@ export function categoryCard({ index, name, bucket = '', isProtected = false, tr
   const usage = `${transactionCount} transaction${transactionCount === 1 ? '' : 's'} use ${name}`;
   const removal = isProtected ? 'Required category cannot be removed' : `Remove ${name}`;
   const kind = bucket ? 'bucketCategoryCard' : 'incomeCategoryCard';
-  return html`<div class="userCategory categoryDragCard ${kind}${isProtected ? ' is-protected' : ''}" data-type="${type}" data-name="${name}" data-bucket="${bucket}">
+  return html`<div class="userCategory categoryDragCard ${kind}${isProtected ? ' is-protected' : ''}" data-name="${name}" data-type="${type}" data-bucket="${bucket}">
     <i class="categoryDragHandle icon-grip-vertical" aria-hidden="true"></i>
     <span class="userCatIndex">${String(index).padStart(2, '0')}</span>
     <span class="userCatType truncate" title="${name}">${name}</span>

@@ -3,6 +3,7 @@ import { formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
 import { UiEvents } from '#core/elements/uiEvents';
+import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
 import { html } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
@@ -48,7 +49,7 @@ export class FinanceTab implements SettingsTab {
     for (const type of ['DEBIT', 'CREDIT'] as const) {
       const disabledReason = type === 'DEBIT' && DEBIT.length <= 1 ? 'minimum-debit-card' : '';
       const rows = this.#cards[type].map((name, index) => financeCard(index + 1, name, type, { disabledReason }));
-      UiElement.getId(listIds[type]).html(html`${rows}`);
+      write(listIds[type], html`${rows}`);
     }
     const count = DEBIT.length + CREDIT.length;
     const summary = `${DEBIT.length} debit and ${CREDIT.length} credit account${count === 1 ? '' : 's'} available for transaction entry and filters.`;

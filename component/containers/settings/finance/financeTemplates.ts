@@ -12,7 +12,7 @@ interface CardOptions {
 /** A button that can't act still takes clicks, and answers with the reason. */
 export function financeCard(position: number, name: string, type: CardType, { disabledReason = '' }: CardOptions = {}): Markup {
   const label = disabledReason ? required : 'Remove card';
-  return html`<div class="userCategory financeCard${disabledReason && ' is-disabled'}">
+  return html`<div class="userCategory financeCard${disabledReason && ' is-disabled'}" data-name="${name}">
     <span class="userCatIndex">${String(position).padStart(2, '0')}</span>
     <span class="userCatType truncate" title="${name}">${name}</span>
     <button class="deleteFinanceCard button-icon" type="button" data-name="${name}" data-type="${type}" data-disabled-reason="${disabledReason}"

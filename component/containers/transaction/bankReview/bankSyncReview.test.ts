@@ -342,6 +342,10 @@ test('a question is answered with the state that was seen, and its answer replac
   records[0] = record('r1', 'Brixton Kitchen', '-27.50', { reconciliation: question });
   await news();
   await open('Brixton');
+  button('Brixton', 'Keep separate').focus();
+  FinancialState.CREDIT.CARD_BALANCES = [{ name: 'Amex', amount: 12, rawAmount: 12 }];
+  await news();
+  expect(document.activeElement).toBe(button('Brixton', 'Keep separate'));
   const settled = record('r1', 'Brixton Kitchen', '-27.50', { importState: 'imported', ledgerLink: { id: 5, type: 'Spending' } });
   answers = { changedResources: [], reviewUpdate: { affectedBankImportIds: ['r1'], transactions: [settled] } };
   button('Brixton', 'Link entry').click();

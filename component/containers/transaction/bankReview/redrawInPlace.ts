@@ -4,9 +4,9 @@ export function redrawInPlace(root: HTMLElement, write: () => void): void {
   const [start, end] = focused instanceof HTMLInputElement && focused.type === 'text' ? [focused.selectionStart, focused.selectionEnd] : [];
   write();
   if (!focused || focused.isConnected) return;
-  const name = focused.getAttributeNames().find((each) => /^data-(bank_(review|import)_|brokerage-)/.test(each));
-  const owner = name ? `[${name}="${CSS.escape(focused.getAttribute(name)!)}"]` : '';
-  // A record has several buttons, told apart by their last class.
+  // Of a record's buttons each decides something else: all that is said of them counts, but for how they look now.
+  const names = focused.getAttributeNames().filter((name) => /^data-(bank_|brokerage-)(?!review_(emphasis|feedback))/.test(name));
+  const owner = names.map((name) => `[${name}="${CSS.escape(focused.getAttribute(name)!)}"]`).join('');
   const kind = focused.localName === 'button' ? `.${[...focused.classList].at(-1)}` : '';
   if (!owner && !kind) return;
   const next = root.querySelector<HTMLElement>(kind + owner);

@@ -43,14 +43,14 @@ function detailLabels(item: TrackedSubscription): Markup {
 export function subscriptionRow(item: TrackedSubscription, position: number): RowMarkup {
   const { merchant, lastAmount: amount, lastSeenDate: date, card, category, region, transactionId: id } = item;
   const name = merchant || 'Subscription';
-  const index = `subscription_${position}`;
+  const index = `subscription_${item.key}`;
   const row = { name, amount, date, id, isSpending: true, optimistic: false };
   const flag = { ...item, label: 'SUB' };
   return listRow({
     index,
     displayIndex: position + 1,
     classes: ' subscriptionTransactionRow',
-    attributes: rowAttributes({ date, name, amount, card, category, region, index }),
+    attributes: rowAttributes({ index, date, name, amount, card, category, region }),
     icon: merchantIcons(name, index, region),
     name,
     caption: [category, card].filter(Boolean).join(' · '),

@@ -1,5 +1,5 @@
-import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
+import { write } from '#core/elements/write';
 import { html } from '#core/markup';
 import type { SavedMapping } from '#domain/savedMapping';
 import { rememberFocus } from '../rememberFocus';
@@ -67,7 +67,7 @@ export class MappingPicker {
     const shown = list.slice(this.#page * pageSize, (this.#page + 1) * pageSize);
     const returnFocus = rememberFocus(element('bulkImportSavedMappingsGrid'));
     const placeholder = shown.length < pageSize ? mappingPlaceholder(shown.length === 0) : '';
-    new UiElement(element('bulkImportSavedMappingsGrid')).html(html`${shown.map(mappingCard)}${placeholder}`);
+    write('bulkImportSavedMappingsGrid', html`${shown.map(mappingCard)}${placeholder}`);
     returnFocus();
     element('bulkImportSavedMappingsNew').hidden = list.length < pageSize;
     element('bulkImportSavedMappingsProblem').hidden = !this.#hasFailed;
@@ -78,12 +78,8 @@ export class MappingPicker {
   }
 
   async #read(): Promise<void> {
-    const before = this.mappings.list;
-    const hadFailed = this.#hasFailed;
     this.#hasFailed = !(await this.mappings.read());
-    const isNews = JSON.stringify(before) !== JSON.stringify(this.mappings.list);
-    // Whoever is about to press a card isn't disturbed for nothing.
-    if (isNews || this.#hasFailed !== hadFailed) this.render();
+    this.render();
   }
 
   #turn(by: number, button: HTMLButtonElement): void {

@@ -1,19 +1,11 @@
-import { UiElement } from '#core/elements/element';
 import { write } from '#core/elements/write';
 import { ALL_BUDGETS, type BudgetInsights } from '#domain/budgets';
 import type { BudgetMotion } from '../motion';
-import {
-  headlineOf,
-  narrativeOf,
-  otherGraphMode,
-  previewBudgetComposite,
-  previewBudgetInsightVisual,
-  type PreviewSummaryModel,
-} from '../templates/previewTemplates';
+import { previewBudgetComposite } from '../templates/previewTemplates';
 import { ForecastGraph } from './forecastGraph';
 import { GraphMode } from './graphMode';
 import { isHeroHeaderExpanded } from './heroHeader';
-import { PreviewRows, setTone } from './previewRows';
+import { PreviewRows } from './previewRows';
 import { buildPreviewSummary } from './summaryModel';
 
 interface Shown {
@@ -35,15 +27,8 @@ export class BudgetPreview {
     const { insights, title } = shown;
     if (!insights.budgetStats.some(({ name, onPreview }) => onPreview && name === this.#selectedKey)) this.#selectedKey = ALL_BUDGETS;
     const summary = buildPreviewSummary(insights, { title, selectedKey: this.#selectedKey, graphMode: this.#mode.of(insights) });
-    const isInPlace = summary !== null && document.getElementById('previewBudgetSummary') !== null;
-    if (!isInPlace) {
-      const options = { isExpanded: isHeroHeaderExpanded(), staticVisuals: motion.isStatic };
-      UiElement.getId('previewBudgets').html(previewBudgetComposite(summary, options));
-    }
-    if (summary) {
-      if (isInPlace) this.#update(summary);
-      this.rows.show(summary.selectorItems, motion);
-    }
+    write('previewBudgets', previewBudgetComposite(summary, isHeroHeaderExpanded()));
+    if (summary) this.rows.show(summary.selectorItems, motion);
     void this.#graph.draw(summary?.burnInsight?.chart, motion.graph);
   }
 
@@ -69,26 +54,5 @@ export class BudgetPreview {
 
   destroy(): void {
     this.#graph.destroy();
-  }
-
-  #update(summary: PreviewSummaryModel): void {
-    write('previewBudgetInsightHeadline', headlineOf(summary));
-    write('previewBudgetInsightNarrative', narrativeOf(summary));
-    document.getElementById('previewBudgetSummary')!.ariaLabel = `Budgets, ${summary.title}`;
-    const { burnInsight } = summary;
-    setTone(document.getElementById('previewBudgetInsightPanel'), burnInsight?.state ?? 'idle');
-
-    const hasCanvas = document.getElementById('previewBudgetForecastGraph') !== null;
-    if (!burnInsight?.chart || !hasCanvas) {
-      UiElement.getId('previewBudgetInsightGraphShell').html(previewBudgetInsightVisual(summary));
-      return;
-    }
-    const toggle = document.getElementById('previewBudgetGraphModeToggle') as HTMLButtonElement;
-    const other = otherGraphMode(burnInsight);
-    toggle.textContent = other;
-    toggle.ariaLabel = `Switch preview budget graph to ${other}`;
-    toggle.ariaPressed = String(burnInsight.graphMode === 'yearly');
-    toggle.dataset.mode = burnInsight.graphMode;
-    toggle.hidden = toggle.disabled = !burnInsight.canToggleGranularity;
   }
 }

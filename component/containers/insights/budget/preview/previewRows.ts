@@ -1,27 +1,19 @@
 import { formatMoney } from '#core/amounts';
+import { write } from '#core/elements/write';
 import { nextFrame } from '#core/motion/motion';
 import { countFigures, type CountTo } from '../figures/countFigures';
-import { previewBudgetSelectorRows, trackWidths, type PreviewSelectorItem } from '../templates/previewTemplates';
+import { previewBudgetSelectorRows, type PreviewSelectorItem } from '../templates/previewTemplates';
 import type { BudgetMotion } from '../motion';
-import { rewriteList } from '../rewriteList';
 
 /** How long a wish to count from nothing waits for its figures. */
 const WISH_MS = 650;
-const tones = ['is-idle', 'is-track', 'is-watch', 'is-over'];
 
 const rowsHost = (): HTMLElement | null => document.getElementById('previewBudgetSelectorRows');
-const rowsOf = (host: ParentNode): HTMLElement[] => [...host.querySelectorAll<HTMLElement>('.previewBudgetSelector')];
 const barsOf = (host: ParentNode): HTMLElement[] => [
   ...host.querySelectorAll<HTMLElement>('.previewBudgetTrackFill, .previewBudgetTrackOverflow'),
 ];
 
-export function setTone(element: Element | null, tone: string): void {
-  if (element?.classList.contains(`is-${tone}`)) return;
-  element?.classList.remove(...tones);
-  element?.classList.add(`is-${tone}`);
-}
-
-/** The preview's list of budgets. Rows that stay are changed in place: one may have the focus, or its menu open. */
+/** The preview's list of budgets. */
 export class PreviewRows {
   #countsFromZeroUntil = 0;
   #growth = 0;
@@ -34,13 +26,9 @@ export class PreviewRows {
   show(items: readonly PreviewSelectorItem[], motion: BudgetMotion): void {
     const host = rowsHost();
     if (!host) return;
-    const rows = rowsOf(host);
     const countTo = countFigures(host, motion.isStatic);
-    const isSameList =
-      rows.length === items.length && rows.every((row, index) => row.dataset.preview_budget_key === items[index].selectionKey);
-    if (isSameList) items.forEach((item, index) => updateRow(rows[index], item, motion));
-    else rewriteList(host, previewBudgetSelectorRows(items, { staticVisuals: motion.isStatic }), motion.entryName);
-    this.#countBalances(host, countTo);
+    write(host, previewBudgetSelectorRows(items, motion.isStatic));
+    this.#countBalances(host, items, countTo);
     this.#countsFromZeroUntil = 0;
     if (motion.indicators) void this.growBars();
   }
@@ -65,34 +53,12 @@ export class PreviewRows {
     }
   }
 
-  #countBalances(host: HTMLElement, countTo: CountTo): void {
+  #countBalances(host: HTMLElement, items: readonly PreviewSelectorItem[], countTo: CountTo): void {
     const options = performance.now() < this.#countsFromZeroUntil ? { from: 0 } : undefined;
-    for (const balance of host.querySelectorAll<HTMLElement>('.previewRightBalanceValue'))
-      countTo(balance, formatMoney(Number(balance.dataset.preview_right_balance_value)), options);
+    for (const [index, balance] of host.querySelectorAll<HTMLElement>('.previewRightBalanceValue').entries()) {
+      const { balanceValue } = items[index];
+      balance.dataset.preview_right_balance_value = String(balanceValue);
+      countTo(balance, formatMoney(balanceValue), options);
+    }
   }
-}
-
-function updateRow(row: HTMLElement, item: PreviewSelectorItem, { isStatic = false }: BudgetMotion): void {
-  const { statusTone, statusLabel, usagePercent, balanceValue, per, isSelected, activePeriod, hasCategories } = item;
-  row.classList.toggle('is-selected', isSelected);
-  row.classList.toggle('is-static', isStatic);
-  row.querySelector('.previewBudgetHeader')!.ariaPressed = String(isSelected);
-
-  row.querySelector<HTMLElement>('.previewBudgetName')!.dataset.per = per;
-  const status = row.querySelector('.previewBudgetStatus')!;
-  if (status.textContent !== statusLabel) status.textContent = statusLabel;
-  const [fill, overflow] = barsOf(row);
-  for (const part of [status, fill]) setTone(part, statusTone);
-  const widths = trackWidths(usagePercent);
-  fill.style.setProperty('--preview-budget-width', `${widths.fill}%`);
-  overflow.style.setProperty('--preview-budget-overflow-width', `${widths.overflow}%`);
-  overflow.classList.toggle('is-visible', widths.overflow > 0);
-  row.querySelector<HTMLElement>('.previewRightBalanceValue')!.dataset.preview_right_balance_value = String(balanceValue);
-
-  for (const option of row.querySelectorAll<HTMLElement>('.previewBudgetPeriodOption')) {
-    const isActive = option.dataset.budget_period_value === activePeriod;
-    option.classList.toggle('is-active', isActive);
-    option.ariaChecked = String(isActive);
-  }
-  row.querySelector<HTMLButtonElement>('.budgetViewTransactions')!.disabled = !hasCategories;
 }

@@ -11,7 +11,7 @@ const insight = (caption: string, value: string, hint: string, states = '', whol
     <span class="caption truncate" title="${hint}">${hint}</span>
   </div>`;
 
-export function budgetDoughnutInsights(card: BudgetCardViewModel): Markup {
+function budgetDoughnutInsights(card: BudgetCardViewModel): Markup {
   return html`${insight('Avg / month', card.averageLabel, card.averageHint)}
   ${insight('Top category', truncate(card.topCategoryLabel, 18), card.topCategoryHint, '', card.topCategoryLabel)}
   ${insight('Trend', card.comparisonValue, card.comparisonHint, ` is-wide is-${card.comparisonTone}`)}`;
@@ -25,11 +25,10 @@ export function noBudgets(): Markup {
   </div>`;
 }
 
-/** One budget of the expanded workspace. Figures that aren't static begin at nothing, to be counted up. */
+/** One budget of the expanded workspace. Its figures begin at nothing, to be counted up. */
 export function budgetDoughnuts(card: BudgetCardViewModel, isStatic = false): Markup {
-  const { name, activePeriod, categories, statusTone, statusLabel, balanceCaption, balanceValue, spentValue, totalValue, usagePercent } =
-    card;
-  const money = (value: number): string => formatMoney(isStatic ? value : 0);
+  const { name, activePeriod, categories, statusTone, statusLabel, balanceCaption, usagePercent } = card;
+  const states = `is-${statusTone}${isStatic ? ' is-static' : ''}${usagePercent > 100 ? ' is-overflowing' : ''}`;
   return html`<article class="budgetDoughnuts" data-budget_card="${name}" data-docs="budgetCards">
     <header class="budgetCardHeader">
       <h3 class="heading truncate" title="${name}">${truncate(name, 18)}</h3>
@@ -46,16 +45,16 @@ export function budgetDoughnuts(card: BudgetCardViewModel, isStatic = false): Ma
         <i class="icon-settings"></i>
       </button>
     </header>
-    <div class="budgetVisual is-${statusTone}" data-budget_visual="${name}">
+    <div class="budgetVisual ${states}" data-budget_visual="${name}">
       <span class="left caption" data-budget_visual_balance_label="${name}">${balanceCaption}</span>
-      <span class="budgetVisualValue caption" data-budget_visual_percent="${name}">${isStatic ? Math.round(usagePercent) : 0}%</span>
+      <span class="budgetVisualValue caption" data-budget_visual_percent="${name}">0%</span>
       <strong class="figure">
         <span class="currency">${UserState.CURRENCY}</span
-        ><span class="budgetBalanceValue" data-budget_visual_balance="${name}">${formatAmount(isStatic ? balanceValue : 0)}</span>
+        ><span class="budgetBalanceValue" data-budget_visual_balance="${name}">${formatAmount(0)}</span>
       </strong>
       <span class="budgetSpentOfTotal">
-        Spent <b data-budget_spent="${name}" data-budget_visual_spent="${name}">${money(spentValue)}</b>
-        of <b data-budget_total="${name}" data-budget_visual_total="${name}">${money(totalValue)}</b>
+        Spent <b data-budget_spent="${name}" data-budget_visual_spent="${name}">${formatMoney(0)}</b>
+        of <b data-budget_total="${name}" data-budget_visual_total="${name}">${formatMoney(0)}</b>
       </span>
       <span class="budgetStatusPill is-${statusTone}" data-budget_status="${name}" hidden>${statusLabel}</span>
       <div class="budgetVisualTrack" aria-hidden="true">

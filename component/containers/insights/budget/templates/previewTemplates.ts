@@ -1,4 +1,3 @@
-import { formatMoney } from '#core/amounts';
 import { html, truncate, type Markup } from '#core/markup';
 import type { BurnForecastInsight } from '#domain/budgets';
 import type { BudgetStanding } from '../figures/cardModel';
@@ -22,32 +21,25 @@ export interface PreviewSummaryModel {
   burnInsight?: BurnForecastInsight;
 }
 
-interface RowOptions {
-  /** Bars start empty and grow. */
-  animate?: boolean;
-  staticVisuals?: boolean;
-}
-
 export const trackWidths = (usagePercent: number): { fill: number; overflow: number } => ({
   fill: Math.min(100, Math.max(0, usagePercent)),
   overflow: Math.min(100, Math.max(0, usagePercent - 100)),
 });
 
-export function previewBudgets(item: PreviewSelectorItem, { animate = false, staticVisuals = false }: RowOptions = {}): Markup {
-  const { selectionKey, name, statusTone, statusLabel, usagePercent, balanceValue, per, isSelected } = item;
+export function previewBudgets(item: PreviewSelectorItem, isStatic = false): Markup {
+  const { selectionKey, name, statusTone, statusLabel, usagePercent, per, isSelected } = item;
   const { fill, overflow } = trackWidths(usagePercent);
-  const ready = animate ? '' : ' is-ready';
-  const states = `${isSelected ? ' is-selected' : ''}${staticVisuals ? ' is-static' : ''}`;
+  const states = `${isSelected ? ' is-selected' : ''}${isStatic ? ' is-static' : ''}`;
   return html`<div class="previewBudget previewBudgetSelector${states}" data-preview_budget_key="${selectionKey}">
     <button class="previewBudgetHeader" type="button" aria-pressed="${isSelected}">
       <span class="previewBudgetName truncate" data-per="${per}" title="${name}">${truncate(name, 22)}</span>
       <span class="previewBudgetStatus is-${statusTone}">${statusLabel}</span>
     </button>
-    <span class="previewRightBalanceValue" data-preview_right_balance_value="${balanceValue}">${formatMoney(balanceValue)}</span>
+    <span class="previewRightBalanceValue"></span>
     <div class="previewBudgetTrack" aria-hidden="true">
-      <div class="previewBudgetTrackFill is-${statusTone}${ready}" style="--preview-budget-width: ${fill}%"></div>
+      <div class="previewBudgetTrackFill is-${statusTone} is-ready" style="--preview-budget-width: ${fill}%"></div>
       <div
-        class="previewBudgetTrackOverflow${overflow > 0 ? ' is-visible' : ''}${ready}"
+        class="previewBudgetTrackOverflow${overflow > 0 ? ' is-visible' : ''} is-ready"
         style="--preview-budget-overflow-width: ${overflow}%"
       ></div>
     </div>
@@ -55,14 +47,14 @@ export function previewBudgets(item: PreviewSelectorItem, { animate = false, sta
   </div>`;
 }
 
-export function previewBudgetSelectorRows(items: readonly PreviewSelectorItem[], options: RowOptions = {}): Markup {
-  return html`${items.map((item) => previewBudgets(item, options))}`;
+export function previewBudgetSelectorRows(items: readonly PreviewSelectorItem[], isStatic = false): Markup {
+  return html`${items.map((item) => previewBudgets(item, isStatic))}`;
 }
 
 export const detailsLabel = (isExpanded: boolean): string => `${isExpanded ? 'Collapse' : 'Expand'} budget preview details`;
 
-export const headlineOf = ({ burnInsight }: PreviewSummaryModel): string => burnInsight?.headline || 'Burn forecast unavailable';
-export const narrativeOf = ({ burnInsight, narrative }: PreviewSummaryModel): string => burnInsight?.narrative || narrative;
+const headlineOf = ({ burnInsight }: PreviewSummaryModel): string => burnInsight?.headline || 'Burn forecast unavailable';
+const narrativeOf = ({ burnInsight, narrative }: PreviewSummaryModel): string => burnInsight?.narrative || narrative;
 
 function previewBudgetHeroHeader(summary: PreviewSummaryModel, isExpanded: boolean): Markup {
   return html`<div class="previewHeroHeader">
@@ -85,10 +77,9 @@ function previewBudgetHeroHeader(summary: PreviewSummaryModel, isExpanded: boole
 }
 
 /** The name of the mode that the toggle leads to. */
-export const otherGraphMode = (insight?: BurnForecastInsight): string =>
-  insight?.graphMode === 'yearly' ? 'Month to month' : 'Yearly overview';
+const otherGraphMode = (insight?: BurnForecastInsight): string => (insight?.graphMode === 'yearly' ? 'Month to month' : 'Yearly overview');
 
-export function previewBudgetInsightVisual({ burnInsight, spentLabel, remainingTitle, remainingLabel }: PreviewSummaryModel): Markup {
+function previewBudgetInsightVisual({ burnInsight, spentLabel, remainingTitle, remainingLabel }: PreviewSummaryModel): Markup {
   if (!burnInsight?.chart) {
     return html`<div class="previewBudgetInsightFallback">
       <span class="caption">Forecast View</span>
@@ -117,12 +108,12 @@ export function previewBudgetInsightVisual({ burnInsight, spentLabel, remainingT
     </div>`;
 }
 
-function previewBudgetSummary(summary: PreviewSummaryModel, { isExpanded, ...options }: RowOptions & { isExpanded: boolean }): Markup {
+function previewBudgetSummary(summary: PreviewSummaryModel, isExpanded: boolean): Markup {
   return html`<section id="previewBudgetSummary" class="previewBudgetSummary" aria-label="Budgets, ${summary.title}">
     <div id="previewBudgetInsightPanel" class="previewBudgetInsightPanel is-${summary.burnInsight?.state ?? 'idle'}">
       <div id="previewBudgetSelectorRail" class="previewBudgetSelectorRail">
         ${previewBudgetHeroHeader(summary, isExpanded)}
-        <div id="previewBudgetSelectorRows" class="previewBudgetSelectorRows" data-docs="budgetPreviewRows">${previewBudgetSelectorRows(summary.selectorItems, options)}</div>
+        <div id="previewBudgetSelectorRows" class="previewBudgetSelectorRows" data-docs="budgetPreviewRows"></div>
       </div>
       <div id="previewBudgetInsightGraphShell" class="previewBudgetInsightGraphShell">${previewBudgetInsightVisual(summary)}</div>
     </div>
@@ -130,8 +121,8 @@ function previewBudgetSummary(summary: PreviewSummaryModel, { isExpanded, ...opt
 }
 
 /** The whole preview; without a summary there is nothing on it yet. */
-export function previewBudgetComposite(summary: PreviewSummaryModel | null, options: RowOptions & { isExpanded: boolean }): Markup {
-  if (summary) return html`<div class="previewBudgetPanel">${previewBudgetSummary(summary, options)}</div>`;
+export function previewBudgetComposite(summary: PreviewSummaryModel | null, isExpanded: boolean): Markup {
+  if (summary) return html`<div class="previewBudgetPanel">${previewBudgetSummary(summary, isExpanded)}</div>`;
   return html`<div class="previewBudgetPanel previewBudgetPanelEmpty empty-state">
     <h3>No budgets pinned to preview</h3>
     <p>Create a budget, or open the expanded budget workspace and enable "Keep On Preview" on those you want surfaced here.</p>

@@ -14,12 +14,11 @@ import { showSettingsWarning } from '../../settingsWarning';
 import { CardList } from '../cardList';
 import type { MappingsDialog } from '../mappings/mappingsDialog';
 import { BankChoice } from './bankChoice';
-import { accountKey, BankSyncSettings } from './bankSyncSettings';
-import { attentionConnections, bankConnections, pendingConnections } from './bankTemplates';
+import { BankSyncSettings } from './bankSyncSettings';
+import { accountKey, attentionConnections, bankConnections, pendingConnections } from './bankTemplates';
 
 type BankChange = 'LinkedBank:Revoked' | 'LinkedBank:BankStateUpdated';
 
-const keyOf = ({ connectionId, bank, name }: BankConnection) => `bank:${connectionId || bank || name || ''}`;
 const logoOf = ({ bank = '' }: BankConnection) => findInstitutionLogo(bank);
 
 /** The user's banks: what is linked, what waits and what was lost, and one more to link. */
@@ -104,12 +103,11 @@ export class BankSection {
   private appendBankConnections(): void {
     const { CONNECTED, PENDING, ATTENTION } = UserState.BANKS;
     const accounts = this.accounts.cards();
-    const connected =
-      accounts.length > 0 ? accounts : CONNECTED.map((bank) => ({ key: keyOf(bank), markup: bankConnections(logoOf(bank), bank) }));
+    const connected = accounts.length > 0 ? accounts : CONNECTED.map((bank) => bankConnections(logoOf(bank), bank));
     this.cards.render([
       ...connected,
-      ...PENDING.map((bank) => ({ key: keyOf(bank), markup: pendingConnections(logoOf(bank), bank) })),
-      ...ATTENTION.map((bank) => ({ key: keyOf(bank), markup: attentionConnections(logoOf(bank), bank) })),
+      ...PENDING.map((bank) => pendingConnections(logoOf(bank), bank)),
+      ...ATTENTION.map((bank) => attentionConnections(logoOf(bank), bank)),
     ]);
     write('servicesConnectionSummary', describeConnections(CONNECTED.length + PENDING.length, ATTENTION.length));
   }

@@ -29,8 +29,6 @@ declare module '#core/eventBus' {
   }
 }
 
-export const accountKey = (accountId: string) => `bank-account:${accountId}`;
-
 /** The accounts that linked banks have shared, and how each is synced. Every change is saved at once. */
 export class BankSyncSettings {
   private accounts: BankAccount[] = [];
@@ -87,10 +85,7 @@ export class BankSyncSettings {
     const accounts = EventBus.get('ProductTour:Connections')?.bankAccounts ?? this.accounts;
     const { DEBIT, CREDIT } = UserState.CARDS;
     const cards = [...new Set([...DEBIT, ...CREDIT])].filter(Boolean);
-    return accounts.map((account) => ({
-      key: accountKey(account.accountId),
-      markup: bankSyncAccount(this.describe(account, accounts, cards), cards),
-    }));
+    return accounts.map((account) => bankSyncAccount(this.describe(account, accounts, cards), cards));
   }
 
   private describe(account: BankAccount, accounts: readonly BankAccount[], cards: readonly string[]): ShownAccount {

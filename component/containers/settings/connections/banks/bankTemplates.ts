@@ -29,6 +29,9 @@ interface Row {
   actions: Markup;
 }
 
+export const accountKey = (accountId: string): string => `bank-account:${accountId}`;
+const keyOf = ({ connectionId, bank, name }: BankConnection): string => `bank:${connectionId || bank || name || ''}`;
+
 function row({ logo, name, note, trouble, status, actions }: Row): Markup {
   return html`<div class="serviceConnectionRow">${connectionIcon(logo, name)}
 <div class="serviceConnectionMeta"><p><b class="truncate">${name}</b>${status}</p><p class="caption">${note}</p>${trouble ? html`<p class="caption">${trouble}</p>` : ''}</div>
@@ -41,7 +44,7 @@ function connectionData({ bank = '', connectionId = '', name = '' }: Partial<Ban
 
 export function bankConnections(logo: string, connection: BankConnection): Markup {
   const { name = 'Connected bank' } = connection;
-  return html`<article class="serviceConnectionCard" aria-label="${name}">${row({
+  return html`<article class="serviceConnectionCard" data-settings-connection-key="${keyOf(connection)}" aria-label="${name}">${row({
     logo,
     name,
     note: 'Open banking link is active and syncing.',
@@ -52,7 +55,7 @@ export function bankConnections(logo: string, connection: BankConnection): Marku
 
 export function pendingConnections(logo: string, connection: BankConnection): Markup {
   const { name = 'Bank', link = '', copyLink = link } = connection;
-  return html`<article class="serviceConnectionCard" aria-label="${name}">${row({
+  return html`<article class="serviceConnectionCard" data-settings-connection-key="${keyOf(connection)}" aria-label="${name}">${row({
     logo,
     name,
     note: 'Awaiting approval from the secure bank handoff.',
@@ -65,7 +68,7 @@ export function pendingConnections(logo: string, connection: BankConnection): Ma
 export function attentionConnections(logo: string, connection: BankConnection): Markup {
   const { name = 'Bank', status, renewalPending } = connection;
   const isExpired = status === 'expired';
-  return html`<article class="serviceConnectionCard" aria-label="${name}">${row({
+  return html`<article class="serviceConnectionCard" data-settings-connection-key="${keyOf(connection)}" aria-label="${name}">${row({
     logo,
     name,
     note: isExpired ? 'Connection expired. Reconnect bank to continue syncing.' : 'Reconnect this bank to start syncing again.',
@@ -100,7 +103,8 @@ export function bankSyncAccount(account: ShownAccount, cards: readonly string[])
   const { timeZone: own } = Intl.DateTimeFormat().resolvedOptions();
   const zones = [...new Set([account.timezone, own, 'Europe/London', 'UTC'])].filter(Boolean);
   const trouble = isInactive ? undefined : account.latestSync?.trouble;
-  return html`<article class="serviceConnectionCard bankSyncAccountCard" aria-label="${accountLabel}">${row({
+  return html`<article class="serviceConnectionCard bankSyncAccountCard" data-settings-connection-key="${accountKey(accountId)}"
+aria-label="${accountLabel}">${row({
     logo: account.logo,
     name: accountLabel,
     note: `${status} · Last synced ${account.lastSyncedLabel}`,
@@ -111,12 +115,12 @@ export function bankSyncAccount(account: ShownAccount, cards: readonly string[])
   })}
 <div class="bankSyncAccountSettings${isOpen ? ' is-open' : ''}" data-bank_sync_settings="${accountId}"${isOpen ? '' : ' inert'}><div>
 ${account.accountName ? html`<div class="accountSetting"><span>Account</span><span>${account.accountName}</span></div>` : ''}
-<div class="accountSetting"><span>Lumeto card</span><custom-select class="control" aria-label="Lumeto card of ${accountLabel}" data-bank_sync_card="${accountId}"${off}>
+<div class="accountSetting"><span>Lumeto card</span><custom-select class="control" aria-label="Lumeto card of ${accountLabel}" data-bank_sync_card="${accountId}" value="${configuredCard ?? 'none'}"${off}>
 ${optionMarkup({ value: 'none', label: 'No card selected', selected: !configuredCard })}
 ${cards.map((card) => optionMarkup({ value: card, label: card, selected: card === configuredCard }))}</custom-select></div>
 <label class="accountSetting">Automatic sync<input class="switch" type="checkbox" role="switch" data-bank_sync_auto_sync="${accountId}"${account.autoSyncEnabled ? ' checked' : ''}${off}></label>
 <label class="accountSetting">Automatic import<input class="switch" type="checkbox" role="switch" data-bank_sync_auto_import="${accountId}"${account.autoImportEnabled ? ' checked' : ''}${off}></label>
-<div class="accountSetting"><span>Timezone</span><custom-select class="control" aria-label="Timezone of ${accountLabel}" data-bank_sync_timezone="${accountId}"${off}>
+<div class="accountSetting"><span>Timezone</span><custom-select class="control" aria-label="Timezone of ${accountLabel}" data-bank_sync_timezone="${accountId}" value="${account.timezone}"${off}>
 ${zones.map((zone) => optionMarkup({ value: zone, label: zone, selected: zone === account.timezone }))}</custom-select></div>
 <div class="accountSetting"><span>Next sync</span><span>${account.nextSyncLabel}</span></div>
 <div class="accountSetting"><span>Connection ends</span><span>${account.connectionEndsLabel}</span></div>

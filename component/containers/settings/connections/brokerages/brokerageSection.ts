@@ -87,14 +87,13 @@ export class BrokerageSection {
     const { connections = [], reserved = 0, limit } = this.shown;
     const accounts = EventBus.get('ProductTour:Connections')?.capitalAccounts ?? EventBus.get('BrokerageCapital:Accounts') ?? [];
     this.cards.render(
-      connections.map((connection) => ({
-        key: `brokerage:${connection.id}`,
-        markup: brokerageConnection(
+      connections.map((connection) =>
+        brokerageConnection(
           connection,
           accounts.filter(({ connectionId }) => connectionId !== '' && connectionId === connection.id),
           this.foldOuts.isOpen(connection.id),
         ),
-      })),
+      ),
     );
     if (this.shown.success !== false)
       write('settingsSnapTradeSummary', `${connections.length + reserved} of ${limit || 5} connection slots used`);

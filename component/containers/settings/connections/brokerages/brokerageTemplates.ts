@@ -31,7 +31,7 @@ export function brokerageConnection(connection: BrokerageConnection, accounts: r
   const { id, brokerageName, brokerageLogoUrl, connectedAt } = connection;
   const name = brokerageName || 'Brokerage connection';
   const needsAttention = connection.disabled || connection.state === 'attention';
-  return html`<article class="serviceConnectionCard" aria-label="${name}" data-state="${needsAttention ? 'attention' : 'connected'}">
+  return html`<article class="serviceConnectionCard" data-settings-connection-key="brokerage:${id}" aria-label="${name}" data-state="${needsAttention ? 'attention' : 'connected'}">
 <div class="serviceConnectionRow">${connectionIcon(brokerageLogoUrl, name)}
 <div class="serviceConnectionMeta"><p><b class="truncate">${name}</b>
 <span class="serviceConnectionStatus ${needsAttention ? 'serviceConnectionStatusAttention' : 'isSilent'}">${needsAttention ? 'Needs Attention' : 'Connected'}</span></p>
