@@ -80,8 +80,6 @@ export interface ImportedRow extends ReviewedPayment {
   /** In the file, from 0. */
   rowIndex: number;
   region: string;
-  /** The person adds it all the same, though it looks as if it were counted already. */
-  isAnother?: true;
 }
 
 export interface ImportResult {

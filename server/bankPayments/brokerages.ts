@@ -2,12 +2,13 @@ import type { BrokerageCandidate } from '#domain/bankRecords';
 import { addDays, daysBetween, type Day } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
 import { mentions } from '#domain/ledger/bankPayments';
-import { sumOf } from '#domain/money';
+import { sumOf, type Pence } from '#domain/money';
 import { pairUp } from '#domain/pairing';
 import { exchangeRate } from '#server/brokerage/exchangeRates';
 import type { Store } from '#server/core/database';
 import { selectRecords, type BankRecord } from './bankRecord';
-import type { Brokerage, Household } from './household';
+import { fateOf } from './fate';
+import type { Household } from './household';
 import { findMerchant } from './merchants';
 import { payeeKey } from './payees';
 import type { Suggestion } from './suggestedRow';
@@ -20,23 +21,35 @@ import type { Suggestion } from './suggestedRow';
 
 /** Money reaches a brokerage, and is told of there, within so many days. */
 export const TRAVELS_DAYS = 7;
-/** As much may go on fees, or lie in the rate at which it was changed. */
-const LARGEST_DIFFERENCE = 0.1;
+/** Pence of a pound. As much is taken for a transfer, if anything, but never more than a part of it. */
+const LARGEST_FEE = 10_00;
+/** Where money is changed, the rate may explain as much. */
+const LARGEST_PART = 0.1;
 
-/** A payment as its bank tells of it; below zero where money went out. */
+/** A payment as a bank, its file or the ledger has it. */
 export interface BankMoney {
-  text: string;
+  payee: string;
   day: Day;
-  /** In pence of the user's currency. */
-  amount: number;
+  /** In the user's currency; below zero where money went out. */
+  amount: Pence;
+  /** In which it was paid. */
+  currency: string;
+  /** Accounts at the linked brokerage that it names. */
+  named: readonly string[];
+  /** The user's word: a brokerage counts it, or it was added to the ledger, though one may. */
+  word?: 'left out' | 'added';
 }
 
 /** A deposit or, below zero, a withdrawal, as the account at the brokerage has it. */
 export interface Transfer {
+  /** Grows with all that brokerages tell. */
+  number: number;
   accountId: string;
   day: Day;
-  /** In pence of the user's currency. */
-  amount: number;
+  /** In the user's currency. */
+  amount: Pence;
+  /** That of the account. */
+  currency: string;
   /** Of these days the account has told all. */
   since: Day;
   until: Day;
@@ -45,94 +58,125 @@ export interface Transfer {
 export function readTransfers(store: Store, userId: number, currency: string): Transfer[] {
   const told = store
     .prepare(
-      `SELECT account_id AS accountId, day, pence, told.currency, iif(is_verified, 0, day) AS since, read_on AS until
+      `SELECT told.rowid AS number, account_id AS accountId, day, pence AS amount, told.currency, iif(is_verified, 0, day) AS since,
+              read_on AS until, ifnull(link_id, account_id) AS link
        FROM brokerage_activities AS told JOIN brokerage_accounts ON brokerage_accounts.id = account_id
-       WHERE told.user_id = ? AND type IN ('deposit', 'withdrawal')`,
+       WHERE told.user_id = ? AND type IN ('deposit', 'withdrawal') AND pence <> 0`,
     )
-    .all(userId) as (Omit<Transfer, 'amount'> & { pence: number; currency: string })[];
-  return told.map(({ pence, ...each }) => ({ ...each, amount: pence * exchangeRate(store, each.currency, currency) }));
-}
-
-const daysApart = (transfer: Transfer, payment: BankMoney) => Math.abs(daysBetween(transfer.day, payment.day));
-const isNear = (transfer: Transfer, payment: BankMoney) => daysApart(transfer, payment) <= TRAVELS_DAYS;
-
-/** Whether a payment names a brokerage that tells of about as much, or may yet do so. */
-export function isLeftToBrokerage(household: Household, payment: BankMoney): boolean {
-  const named = findNamed(household, payment).map(({ accountId }) => accountId);
-  if (named.length === 0) return false;
-  const transfers = household.transfers.filter(({ accountId }) => named.includes(accountId));
-  // What a brokerage pays out it tells of before that arrives.
-  const toldBy = payment.amount < 0 ? addDays(payment.day, TRAVELS_DAYS) : payment.day;
-  const isTold = transfers.some(({ since, until }) => since <= payment.day && until >= toldBy);
-  const amounts = transfers.filter((each) => isNear(each, payment)).map(({ amount }) => amount);
+    .all(userId) as (Transfer & { link: string })[];
   // One payment may be shared out among several accounts.
-  const isAmong = [...amounts, sumOf(amounts)].some((each) => Math.abs(each / payment.amount + 1) <= LARGEST_DIFFERENCE);
-  return isAmong || !isTold;
-}
-
-/** Transfers of just that sum in these days. */
-function findEqual({ transfers }: Household, payment: BankMoney): Transfer[] {
-  return transfers.filter((each) => each.amount === -payment.amount && isNear(each, payment));
-}
-
-/**
- * Those payments that may have gone to a brokerage, though they don't name it: it tells of the same sum, and no payment that is
- * known to have gone there explains that.
- */
-export function findUnnamed<Payment extends BankMoney>(
-  household: Household,
-  payments: readonly Payment[],
-  known: readonly BankMoney[],
-): Payment[] {
-  const pairs = [...known, ...payments].flatMap((one) =>
-    findEqual(household, one).map((other) => ({ one, other, distance: known.includes(one) ? 0 : 1 + daysApart(other, one) })),
-  );
-  const told = new Set(pairUp(pairs).map(({ one }) => one));
-  // Whoever mostly gets other money is somebody else. The newest payment may be told of tomorrow.
-  const isMostlyTold = (ofPayee: readonly Payment[]) => ofPayee.filter((each) => told.has(each)).length * 2 >= ofPayee.length;
-  return [...groupBy(payments, ({ text }) => payeeKey(text)).values()].filter(isMostlyTold).flat();
-}
-
-/** What the feeds of other accounts have told of, and the user has left out: mostly because a brokerage counts it. */
-export function readLeftOut(household: Household, accounts: readonly string[]): BankMoney[] {
-  return selectRecords(household.store, LEFT_OUT, household.userId, JSON.stringify(accounts)).map((each) => moneyOf(household, each));
+  const together = groupBy(told, ({ link, day, currency: own, amount }) => `${link} ${day} ${own} ${amount > 0}`);
+  const shared = [...together.values()].filter(({ length }) => length > 1);
+  const sums = shared.map((all) => ({ ...all[0], amount: sumOf(all.map(({ amount }) => amount)) }));
+  return [...told, ...sums].map((each) => ({ ...each, amount: Math.round(each.amount * exchangeRate(store, each.currency, currency)) }));
 }
 
 /** Many banks write no more of a long name: "HARGREAVES LANSDOW". */
 export const cutName = (name: string): string => name.slice(0, 18);
 
-export function isNamedIn(text: string, brokerageName: string): boolean {
-  return mentions(text, brokerageName) || mentions(text, cutName(brokerageName));
+/** Accounts at the linked brokerages that a text names. */
+export function findNamedAccounts({ brokerages }: Household, text: string): string[] {
+  const named = brokerages.filter(({ brokerageName: name }) => mentions(text, name) || mentions(text, cutName(name)));
+  return named.map(({ accountId }) => accountId);
 }
 
-function findNamed({ brokerages }: Household, { text }: BankMoney): Brokerage[] {
-  return brokerages.filter(({ brokerageName }) => isNamedIn(text, brokerageName));
+/** What linked brokerages count, or may count. */
+interface Capital {
+  accounts: readonly string[];
+  /** By the payment's own text. */
+  isNamed: boolean;
 }
 
-/** Linked brokerage accounts that may count a payment of a linked bank. While there are any, it gets no row by itself. */
+/**
+ * Finds what went to linked brokerages, or came from there. Of the latest payments those may tell only tomorrow: such a one
+ * went where others of its payee and sum have gone, and its name counts as one more of these.
+ */
+export function findCapital<Payment extends BankMoney>(household: Household, payments: readonly Payment[]): Map<Payment, Capital> {
+  const capital = new Map<Payment, Capital>();
+  const told = pairWithTransfers(household, payments);
+  for (const alike of groupBy(payments, ({ payee, amount }) => `${amount} ${payeeKey(payee)}`).values()) {
+    const toldOf = alike.filter((payment) => told.has(payment));
+    const others = alike.filter((payment) => !told.has(payment) && isAllTold(household, payment));
+    for (const payment of alike) {
+      const isNamed = payment.named.length > 0;
+      if (others.includes(payment) || toldOf.length + Number(isNamed) <= others.length) continue;
+      capital.set(payment, { accounts: isNamed ? payment.named : toldOf.map((each) => told.get(each)!.accountId), isNamed });
+    }
+  }
+  return capital;
+}
+
+/** Each deposit or withdrawal is one payment: rather one that names the brokerage than one that only has its sum. */
+export function pairWithTransfers<Payment extends BankMoney>(
+  { transfers, store, currency, region }: Household,
+  payments: readonly Payment[],
+): Map<Payment, Transfer> {
+  const largestFee = LARGEST_FEE * exchangeRate(store, 'GBP', currency);
+  const pairs = payments.flatMap((one) => {
+    if (one.word === 'added') return [];
+    const found = transfers.filter((other) => isSameMoney(one, other, largestFee) && daysApart(one, other) <= TRAVELS_DAYS);
+    const isKnown = one.named.length > 0 || one.word === 'left out';
+    if (found.length === 0 || (!isKnown && findMerchant(one.payee, region) !== null)) return [];
+    return found.map((other) => ({ one, other, distance: daysApart(one, other) + (isKnown ? 0 : TRAVELS_DAYS + 1) }));
+  });
+  return new Map(pairUp(pairs).map(({ one, other }) => [one, other]));
+}
+
+const daysApart = (payment: BankMoney, transfer: Transfer) => Math.abs(daysBetween(transfer.day, payment.day));
+
+function isSameMoney({ amount, currency, named }: BankMoney, transfer: Transfer, largestFee: Pence): boolean {
+  // What has left the one side, and not reached the other.
+  const lost = -(amount + transfer.amount);
+  if (named.length === 0) return lost === 0;
+  const part = Math.abs(amount) * LARGEST_PART;
+  const isPossible = currency === transfer.currency ? lost >= 0 && lost <= Math.min(part, largestFee) : Math.abs(lost) <= part;
+  return isPossible && named.includes(transfer.accountId);
+}
+
+/** Whether a brokerage would have told of a payment by now. */
+function isAllTold({ transfers }: Household, { day, amount, named }: BankMoney): boolean {
+  // What it pays out it tells of before that arrives.
+  const toldBy = amount < 0 ? addDays(day, TRAVELS_DAYS) : day;
+  const asked = named.length > 0 ? transfers.filter(({ accountId }) => named.includes(accountId)) : transfers;
+  return asked.some(({ since, until }) => since <= day && until >= toldBy);
+}
+
+/** What the feeds of other accounts have told of, and the user has left out. */
+export function readLeftOut(household: Household, accounts: readonly string[]): BankMoney[] {
+  return selectRecords(household.store, LEFT_OUT, household.userId, JSON.stringify(accounts)).map((each) => readRecord(household, each));
+}
+
+/**
+ * Linked brokerage accounts that may count a payment of a linked bank. While there are any, it gets no row by itself. What the
+ * user has made of the payee's last payment of that sum holds, then what is remembered, then what the brokerages tell.
+ */
 export function findBrokerages(household: Household, record: BankRecord, { isSure, rule }: Suggestion): BrokerageCandidate[] {
-  const { store, userId, brokerages, region } = household;
-  if (brokerages.length === 0) return [];
-  const earlier = selectRecords(store, OF_PAYEE, { ...record, userId });
-  const last = earlier.slice(0, 1).map((each) => moneyOf(household, each));
-  const payment = moneyOf(household, record);
-  const named = findNamed(household, payment);
-  // Some brokerages are banks, and the user has remembered what else is paid there.
-  const isElse = rule?.choices !== undefined && last.some((each) => !isLeftToBrokerage(household, each));
-  if (named.length > 0) return isElse ? [] : named;
-  if (isSure && findMerchant(record.counterparty, region) !== null) return [];
-  // This payment may be told of tomorrow, but the last one says where the money goes.
-  const told = [payment, ...last].flatMap((each) => findEqual(household, each)).map(({ accountId }) => accountId);
-  // The user was offered the brokerage before, and has added the payment.
-  const refused = earlier.flatMap(({ entryId, keptApart }) => (entryId === null ? [] : keptApart));
-  return brokerages.filter(({ accountId }) => told.includes(accountId) && !refused.includes(accountId));
+  const { store, userId, brokerages, transfers } = household;
+  const remembered = brokerages.filter(({ accountId }) => accountId === rule?.brokerageAccountId);
+  const payment = readRecord(household, record);
+  const mayBeTold = payment.named.length > 0 || transfers.some(({ amount }) => amount === -payment.amount);
+  if (remembered.length === 0 && !mayBeTold) return [];
+  const until = addDays(record.bookedOn, TRAVELS_DAYS);
+  const others = selectRecords(store, OF_SUM, { ...record, userId, until }).map((each) => readRecord(household, each));
+  const last = others.find(({ payee, word }) => word && payeeKey(payee) === record.payeeKey);
+  if (last?.word === 'added') return [];
+  if (remembered.length > 0) return remembered;
+  const capital = findCapital(household, [payment, ...others]).get(payment);
+  // Whoever is asked anyway reads which brokerage is named.
+  const accounts = capital?.accounts ?? (isSure ? [] : payment.named);
+  return brokerages.filter(({ accountId }) => accounts.includes(accountId));
 }
 
-function moneyOf({ store, currency }: Household, { counterparty, reference, bookedOn, ...record }: BankRecord): BankMoney {
-  const amount = record.amount * exchangeRate(store, record.currency, currency);
-  return { text: `${counterparty} ${reference}`, day: bookedOn, amount };
+function readRecord(household: Household, record: BankRecord): BankMoney {
+  const { store, brokerages, currency } = household;
+  const { counterparty: payee, reference, bookedOn: day, entryId, keptApart } = record;
+  const isAdded = entryId !== null && brokerages.some(({ accountId }) => keptApart.includes(accountId));
+  const word = isAdded ? 'added' : fateOf(record) === 'leftOut' ? 'left out' : undefined;
+  const amount = Math.round(record.amount * exchangeRate(store, record.currency, currency));
+  return { payee, day, amount, currency: record.currency, named: findNamedAccounts(household, `${payee} ${reference}`), word };
 }
 
-const OF_PAYEE = `WHERE user_id = @userId AND account_id = @accountId AND payee_key = @payeeKey AND payee_key != ''
-  AND sign(amount) = sign(@amount) AND booked_on < @bookedOn ORDER BY booked_on DESC LIMIT 50`;
+/** The latest first. */
+const OF_SUM = `WHERE user_id = @userId AND amount = @amount AND currency = @currency AND booked_on <= @until AND import_id != @importId
+  AND gone_at IS NULL AND mate_id IS NULL AND superseded_by IS NULL ORDER BY booked_on DESC LIMIT 100`;
 const LEFT_OUT = `WHERE user_id = ? AND import_state = 'ignored' AND mate_id IS NULL AND account_id NOT IN (SELECT value FROM json_each(?))`;

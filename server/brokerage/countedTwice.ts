@@ -1,15 +1,13 @@
-import { daysBetween, type Day } from '#domain/dates';
-import { pairUp } from '#domain/pairing';
-import { isNamedIn, TRAVELS_DAYS } from '#server/bankPayments/brokerages';
+import { addDays, type Day } from '#domain/dates';
+import type { Pence } from '#domain/money';
+import { findNamedAccounts, pairWithTransfers, TRAVELS_DAYS } from '#server/bankPayments/brokerages';
+import { Household } from '#server/bankPayments/household';
 import type { Store } from '#server/core/database';
 
-interface Told {
-  activity: string;
+interface Row {
+  payee: string;
   day: Day;
-  brokerageName: string;
-  row: number;
-  rowDay: Day;
-  name: string;
+  amount: Pence;
 }
 
 /** The newest thing that any brokerage has told of. */
@@ -17,21 +15,20 @@ export function newestActivity(store: Store): number {
   return store.prepare('SELECT ifnull(max(rowid), 0) FROM brokerage_activities').pluck().get() as number;
 }
 
-/** How many deposits and withdrawals that a link has told of since then stand in the ledger, too: typed, or from a bank. */
-export function countTwice(store: Store, linkId: string, since: number): number {
-  const told = store
+/** How many deposits and withdrawals that were told of since then stand in the ledger, too: typed, or from a bank. */
+export function countTwice(store: Store, userId: number, since: number): number {
+  const household = new Household(store, userId);
+  const days = household.transfers.flatMap(({ number, day }) => (number > since ? day : []));
+  if (days.length === 0) return 0;
+  const rows = store
     .prepare(
-      `SELECT activity.id AS activity, activity.day, brokerage_links.name AS brokerageName,
-              ledger_entries.id AS row, ledger_entries.day AS rowDay, ledger_entries.name
-       FROM brokerage_links JOIN brokerage_accounts ON link_id = brokerage_links.id
-            JOIN brokerage_activities AS activity ON account_id = brokerage_accounts.id
-            JOIN ledger_entries ON ledger_entries.user_id = activity.user_id AND ledger_entries.pence = abs(activity.pence)
-       WHERE link_id = ? AND activity.rowid > ? AND (type, ledger) IN (VALUES ('deposit', 'Spending'), ('withdrawal', 'Income'))
-         AND ledger_entries.brokerage IS NULL`,
+      `SELECT name AS payee, day, iif(ledger = 'Income', pence, -pence) AS amount FROM ledger_entries
+       WHERE user_id = ? AND day >= ? AND ledger IN ('Income', 'Spending') AND brokerage IS NULL`,
     )
-    .all(linkId, since) as Told[];
-  const pairs = told
-    .filter(({ name, brokerageName }) => isNamedIn(name, brokerageName))
-    .map(({ activity, row, day, rowDay }) => ({ one: activity, other: row, distance: Math.abs(daysBetween(day, rowDay)) }));
-  return pairUp(pairs.filter(({ distance }) => distance <= TRAVELS_DAYS)).length;
+    .all(userId, addDays(Math.min(...days), -TRAVELS_DAYS)) as Row[];
+  const { currency } = household;
+  const named = rows
+    .map((row) => ({ ...row, currency, named: findNamedAccounts(household, row.payee) }))
+    .filter((row) => row.named.length > 0);
+  return [...pairWithTransfers(household, named).values()].filter(({ number }) => number > since).length;
 }

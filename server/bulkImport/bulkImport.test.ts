@@ -190,45 +190,51 @@ test('a card’s bill that its account has told of stands for no later one there
   expect(ofCard.filter(Boolean)).toHaveLength(2);
 });
 
-test('what went to a linked brokerage, or came back from there, is counted by it, unless the person adds it', async () => {
+test('what went to a linked brokerage is counted by it, as far as it tells of that, and comes in if the person says so', async () => {
   const { store } = app.context;
   addAccount(store, user.id, { id: 'isa', label: 'Savings', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });
   store
     .prepare("INSERT INTO brokerage_links (id, user_id, portal_id, state, name, at) VALUES ('l', ?, 'p', 'connected', 'Vantage', '')")
     .run(user.id);
   store.exec("UPDATE brokerage_accounts SET link_id = 'l'");
-  const deposit = { ...coffee, originalMerchant: 'VANTAGE 4711' };
-  expect(await find(deposit, coffee)).toEqual([{ why: 'brokerage', numberAsAnother: 1 }, null]);
-  const { originalMerchant } = deposit;
-  const both = rowsOf({ originalMerchant }, { originalMerchant, number: 1 }, { originalMerchant, ledger: 'Income' });
-  expect(await upload(both), 'sent before that was known').toMatchObject({ insertedCount: 0 });
-  expect(await upload(rowsOf({ originalMerchant, number: 1, isAnother: true }))).toMatchObject({ insertedCount: 1 });
+  const pay = (originalMerchant: string, amount: string, date = '02/10/2026', ledger: 'Spending' | 'Income' = 'Spending') => ({
+    ...{ ...coffee, originalMerchant, amount, date, ledger },
+  });
+  const deposit = pay('VANTAGE 4711', '25.00');
+  expect(await find(deposit, coffee), 'before it has told anything').toEqual([{ why: 'brokerage', numberAsAnother: 1 }, null]);
+  expect(await upload([{ ...deposit, number: 1 }])).toMatchObject({ insertedCount: 1 });
   expect(await find(deposit)).toEqual([{ why: 'brokerage', numberAsAnother: 2 }]);
-  const saved = { originalMerchant: 'SAVINGS' };
-  expect(await upload(rowsOf(saved, { ...saved, ledger: 'Income' })), 'what many call an account').toMatchObject({ insertedCount: 2 });
 
-  const tell = (id: string, day: number, pence: number) => ({ id, type: 'deposit', day, pence, symbol: '' }) as const;
-  const history = [tell('first', 20260902, 100_00), tell('second', 20261001, 25_00)];
-  keepHistory(store, { userId: user.id, accountId: 'isa', currency: 'GBP' }, history);
+  const tell = (day: number, pounds: number) => {
+    const transfer = { id: `${day} ${pounds}`, type: 'deposit', day, pence: pounds * 100, symbol: '' } as const;
+    keepHistory(store, { userId: user.id, accountId: 'isa', currency: 'GBP' }, [transfer]);
+  };
+  const expectReasons = async (...payments: [ReturnType<typeof pay>, FoundPayment['why']?][]) => {
+    const found = await find(...payments.map(([payment]) => payment));
+    const reasons = payments.map(([payment], index) => [payment.originalMerchant, payment.date, found[index]?.why]);
+    expect(reasons).toEqual(payments.map(([payment, why]) => [payment.originalMerchant, payment.date, why]));
+  };
+  tell(20260902, 100);
+  tell(20261001, 1000);
   store.exec('UPDATE brokerage_accounts SET read_on = 20261020');
-  const payments = [
-    { ...deposit, amount: '25.00' },
-    { ...deposit, amount: '950.00', originalMerchant: 'VANTAGE MORTGAGES' },
-    { ...deposit, amount: '2600.00', originalMerchant: 'VANTAGE SALARY', ledger: 'Income' },
-    { ...deposit, amount: '100.00', originalMerchant: 'ACME CLEARING', date: '03/09/2026' },
-  ];
-  const reasons = async (...asked: object[]) => (await find(...asked)).map((found) => found?.why);
-  expect(await reasons(...payments), 'by its own word').toEqual(['brokerage', undefined, undefined, 'maybeBrokerage']);
-  keepHistory(store, { userId: user.id, accountId: 'isa', currency: 'GBP' }, [tell('shared out', 20261001, 15_00)]);
-  const ofBoth = { ...deposit, amount: '40.00' };
-  const cleaner = ['03', '10', '17'].map((day) => ({ ...deposit, amount: '100.00', originalMerchant: 'J SMITH', date: `${day}/09/2026` }));
-  expect(await reasons(ofBoth, ...cleaner), 'and whoever is paid more often than the brokerage is not it').toEqual([
-    'brokerage',
-    ...cleaner.map(() => undefined),
-  ]);
+  await expectReasons(
+    [pay('VANTAGE MORTGAGES', '950.00')],
+    [pay('VANTAGE MORTGAGES', '950.00', '19/10/2026')],
+    [pay('VANTAGE INSURANCE', '1000.00', '04/10/2026')],
+    [pay('VANTAGE 4711', '1000.00'), 'brokerage'],
+    [pay('VANTAGE 4711', '1000.00', '19/10/2026'), 'brokerage'],
+    [pay('VANTAGE SALARY', '2600.00', '19/10/2026', 'Income')],
+    [pay('SAVINGS', '1000.00', '02/10/2026', 'Income')],
+    [pay('ACME CLEARING', '100.00', '03/09/2026'), 'maybeBrokerage'],
+  );
+  await expectReasons([pay('VANTAGE 4711', '1005.00'), 'brokerage']);
+  await expectReasons([pay('VANTAGE 4711', '995.00')]);
+  const cleaner = ['03', '10', '17'].map((day) => pay('J SMITH', '100.00', `${day}/09/2026`));
+  await expectReasons(...cleaner.map((each): [typeof each] => [each]));
+  tell(20261001, 15);
+  await expectReasons([pay('VANTAGE 4711', '1015.00'), 'brokerage']);
   store.exec("UPDATE brokerage_links SET name = 'Vantage Investments'");
-  const cut = { ...deposit, amount: '25.00', originalMerchant: 'VANTAGE INVESTMENT' };
-  expect(await reasons(cut)).toEqual(['brokerage']);
+  await expectReasons([pay('VANTAGE INVESTMENT', '1000.00'), 'brokerage']);
 });
 
 test.each<[string, Partial<ImportedRow>, string]>([

@@ -3,8 +3,6 @@ import type { CardLists } from '#domain/config';
 import { fromPence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { Raise } from '#server/core/changes';
-import { isLeftToBrokerage } from '#server/bankPayments/brokerages';
-import { Household } from '#server/bankPayments/household';
 import type { ServerContext } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
@@ -15,7 +13,6 @@ import { leaveToOpening } from '#server/ledger/opening';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { findNamed, keepPayments, namePayment, readFilePayment, readInFile, type KeptPayment, type NamedPayment } from './filePayments';
-import { readBankMoney } from './knownPayments';
 import { rememberNames } from './merchantNames';
 
 type Request = Record<string, unknown>;
@@ -24,8 +21,6 @@ interface ReadRow {
   entry: NewEntry;
   /** As the file has it: it comes in once, however many files hold it. */
   payment: NamedPayment;
-  /** A linked brokerage counts it, which the page may not have known yet. */
-  staysOut: boolean;
 }
 
 /** Adds all rows or, if one of them can't be stored, none. */
@@ -37,15 +32,9 @@ export function importRows(context: ServerContext, userId: number, request: Requ
     throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
   const cards = readCards(store, userId);
   const inFile = readInFile(sent);
-  const household = new Household(store, userId);
   const rows = sent.map((row, index) => {
     try {
-      const money = row.isAnother ? null : readBankMoney(inFile[index]);
-      return {
-        entry: readEntry(row, cards),
-        payment: namePayment(inFile[index]),
-        staysOut: money !== null && isLeftToBrokerage(household, money),
-      };
+      return { entry: readEntry(row, cards), payment: namePayment(inFile[index]) };
     } catch (problem) {
       if (problem instanceof Refusal) throw new Refusal(`Transaction ${Number(row.index) || index + 1}: ${problem.message}`);
       throw problem;
@@ -54,7 +43,7 @@ export function importRows(context: ServerContext, userId: number, request: Requ
 
   const isNamed = findNamed(store, userId);
   const seen = new Set<string>();
-  const fresh = rows.filter(({ payment: { key }, staysOut }) => !staysOut && !seen.has(key) && seen.add(key) && !isNamed(key));
+  const fresh = rows.filter(({ payment: { key } }) => !seen.has(key) && seen.add(key) && !isNamed(key));
   const totalAmount = fromPence(fresh.reduce((sum, { entry }) => sum + entry.pence, 0));
   const result = { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount };
   keepPayments(store, userId, readRecognised(request.recognised));

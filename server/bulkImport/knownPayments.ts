@@ -1,20 +1,12 @@
 import { nameOfPayment, type FilePayment, type FoundPayment, type ReviewedPayment } from '#domain/bulkImport';
 import { parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
-import { findUnnamed, isLeftToBrokerage, readLeftOut, type BankMoney } from '#server/bankPayments/brokerages';
+import { findCapital, findNamedAccounts, readLeftOut } from '#server/bankPayments/brokerages';
 import { findInLedger } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
-import { findMerchant } from '#server/bankPayments/merchants';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 import { findNamed, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
-
-/** As a payment of a file stands to the user's brokerages. A card's bill has nothing to do with them. */
-export function readBankMoney({ ledger, originalMerchant: text, date, amount }: FilePayment): BankMoney | null {
-  const day = parseDay(date);
-  if (ledger === 'CreditRepay' || day === null) return null;
-  return { text, day, amount: toPence(Number(amount)) * (ledger === 'Income' ? 1 : -1) };
-}
 
 interface AskedPayment extends ReviewedPayment {
   account: string;
@@ -27,13 +19,14 @@ interface AskedPayment extends ReviewedPayment {
 export function findKnownPayments(store: Store, userId: number, sent: unknown): (FoundPayment | null)[] {
   const payments = readAsked(Array.isArray(sent) ? sent.map(recordOf) : []);
   const household = new Household(store, userId);
-  const found = findCounted(household, payments);
+  const capital = findTransfers(household, payments);
+  const found = findCounted(household, payments, capital);
   const others = payments.filter((payment) => !found.has(payment));
   const names = new Set(payments.map(({ key }) => key));
   const paymentsOf = findPaymentsOf(store);
   const toldOf = (row: number) => paymentsOf(row).map((payment) => ({ ...payment, isOfThisFile: names.has(payment.key) }));
+  for (const payment of others) if (capital.has(payment)) found.set(payment, { why: 'maybeBrokerage' });
   for (const [payment, entryId] of findInLedger(household, others, toldOf)) found.set(payment, { why: 'ledger', entryId });
-  for (const payment of findUnnamedTransfers(household, payments, found)) found.set(payment, { why: 'maybeBrokerage' });
   return payments.map((payment) => found.get(payment) ?? null);
 }
 
@@ -47,16 +40,35 @@ function readAsked(sent: readonly Record<string, unknown>[]): AskedPayment[] {
   }));
 }
 
+/** What went to the user's brokerages, or may have; and whether it says so. A card's bill has nothing to do with them. */
+function findTransfers(household: Household, payments: readonly AskedPayment[]): Map<AskedPayment, boolean> {
+  if (household.brokerages.length === 0) return new Map();
+  const { currency } = household;
+  const paid = payments.flatMap((payment) => {
+    const { ledger, originalMerchant: payee, amount } = payment;
+    const day = parseDay(payment.date);
+    if (ledger === 'CreditRepay' || day === null) return [];
+    const pence = toPence(Number(amount)) * (ledger === 'Income' ? 1 : -1);
+    return { payment, payee, day, amount: pence, currency, named: findNamedAccounts(household, payee) };
+  });
+  const accounts = new Set(payments.map(({ account }) => household.accountOf(account).id));
+  const capital = findCapital(household, [...paid, ...readLeftOut(household, [...accounts])]);
+  return new Map(paid.flatMap((each) => (capital.has(each) ? [[each.payment, capital.get(each)!.isNamed]] : [])));
+}
+
 /** Those that earlier files have brought, by their own names, and those that a linked brokerage counts. */
-function findCounted(household: Household, payments: readonly AskedPayment[]): Map<ReviewedPayment, FoundPayment> {
-  const isNamed = findNamed(household.store, household.userId);
+function findCounted(
+  { store, userId }: Household,
+  payments: readonly AskedPayment[],
+  capital: ReadonlyMap<AskedPayment, boolean>,
+): Map<ReviewedPayment, FoundPayment> {
+  const isNamed = findNamed(store, userId);
   // They come in the order of the file: the last of several equal ones says how many there are.
   const counts = new Map(payments.map(({ inFile }) => [nameOfPayment(inFile, 0), (inFile.number ?? 0) + 1]));
   const found = new Map<ReviewedPayment, FoundPayment>();
   for (const payment of payments) {
     const { key, inFile } = payment;
-    const money = readBankMoney(inFile);
-    const isCapital = money !== null && isLeftToBrokerage(household, money);
+    const isCapital = capital.get(payment) === true;
     if (!isCapital && !isNamed(key)) continue;
     // In steps of as many as there are, so that no two get the same.
     const count = counts.get(nameOfPayment(inFile, 0))!;
@@ -65,22 +77,4 @@ function findCounted(household: Household, payments: readonly AskedPayment[]): M
     found.set(payment, { why: isCapital ? 'brokerage' : 'file', numberAsAnother });
   }
   return found;
-}
-
-/** Banks call some brokerages by another name: these have the sum and the days of what one tells of. Shops are none. */
-function findUnnamedTransfers(
-  household: Household,
-  payments: readonly AskedPayment[],
-  found: ReadonlyMap<ReviewedPayment, FoundPayment>,
-): ReviewedPayment[] {
-  if (household.brokerages.length === 0) return [];
-  const unnamed = payments.flatMap((payment) => {
-    const isElse = found.has(payment) || findMerchant(payment.originalMerchant, household.region) !== null;
-    const money = isElse ? null : readBankMoney(payment);
-    return money ? { ...money, payment } : [];
-  });
-  const capital = payments.filter((payment) => found.get(payment)?.why === 'brokerage');
-  const named = capital.flatMap(({ inFile }) => readBankMoney(inFile) ?? []);
-  const accounts = new Set(payments.map(({ account }) => household.accountOf(account).id));
-  return findUnnamed(household, unnamed, [...named, ...readLeftOut(household, [...accounts])]).map(({ payment }) => payment);
 }

@@ -186,8 +186,7 @@ test('what an earlier file brought stays out, unless the person says that it is 
   const [sent] = server.uploads;
   expect(sent.map(({ rowIndex }) => rowIndex)).toEqual([1, 2, 3, 4, 6, 7, 8, 9]);
   expect(sent[0]).toMatchObject({ amount: '7.00', inFile: { amount: '6.85' } });
-  const others = sent.filter(({ number, isAnother }) => number !== undefined || isAnother);
-  expect(others).toMatchObject([{ rowIndex: 6, number: 3, isAnother: true }]);
+  expect(sent.filter(({ number }) => number !== undefined)).toMatchObject([{ rowIndex: 6, number: 3 }]);
 });
 
 test('what the ledger gets from elsewhere during the review isn’t uploaded unseen, and nobody who types is disturbed', async () => {

@@ -146,6 +146,8 @@ export class ReviewPage implements ImportPage {
   /** Whoever uploads right after an edit gets no bill twice either. */
   async findNew(transactions: readonly ReviewTransaction[]): Promise<Upload> {
     const [known, askedAbout] = [this.#known, this.#askedAbout];
+    // If no answer came before, it is asked for once more.
+    await known?.ask(this.workspace.service, askedAbout);
     await known?.answered();
     const coming = transactions.filter((transaction) => !known?.findReason(transaction));
     const recognised = known?.recognise(askedAbout.filter((transaction) => !coming.includes(transaction))) ?? [];

@@ -136,7 +136,7 @@ function toImportedRow({ otherPayments }: ImportSession, transaction: ReviewTran
   return {
     ...toReviewedPayment(transaction),
     ...{ index, rowIndex, region, category, merchant: merchant.trim(), description: description.trim() },
-    ...(number !== undefined && { number, isAnother: true }),
+    ...(number !== undefined && { number }),
   };
 }
 
