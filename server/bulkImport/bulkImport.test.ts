@@ -85,6 +85,17 @@ test('what was paid before the opening balance was counted leaves the main accou
   expect(await balance(), 'for whoever wants it to count').toEqual([4196.6, 0]);
 });
 
+test('what a credit card owed counts as paid once it is removed, though no bill of it is known', async () => {
+  addOpeningBalance(app.context, user.id, { baseline: 1000_00, reserve: 0 });
+  await user.post('/api/bulk-import/transactions', { transactions: rowsOf({ card: 'Amex', amount: '350.00' }), keepsBalance: true });
+  const netWorth = async () => (await user.get('/api/financial/summary')).netWorth;
+  expect(await netWorth()).toBe(650);
+  await user.post('/insert/card', { cards: { CREDIT: [], DEBIT: ['Current'] } });
+  expect(await netWorth()).toBe(650);
+  await user.post('/insert/card', { cards: { CREDIT: [], DEBIT: ['Current', 'Amex'] } });
+  expect(await netWorth(), 'it was a debit card after all').toBe(1000);
+});
+
 test('old bills pay what was bought before them, also what was typed, and put nobody in credit', async () => {
   addOpeningBalance(app.context, user.id, { baseline: 4250_75, reserve: 0 });
   const typed = { name: 'Shoes', category: 'Clothes', region: 'United Kingdom', card: 'Amex', amount: 80, date: '01/10/2026' };

@@ -96,6 +96,7 @@ export function demoWealth(data: DemoData): Wealth {
   return {
     book: bindBook(demoLedger(data)),
     cards: data.cards,
+    formerCredit: [],
     reserve: data.reserve.map((movement, index) => ({ id: index + 1, ...movement })),
     fundsHeld: data.funds.reduce((held, fund) => held + fund.deposit, 0),
     loans: data.loans.map((loan) => ({ loan, payments: data.movements.filter((movement) => movement.loanId === loan.id) })),

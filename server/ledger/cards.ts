@@ -36,6 +36,11 @@ export function readCards(store: Store, userId: number): CardLists {
   return (readDocument(store, userId, 'cards') as CardLists | undefined) ?? { CREDIT: [], DEBIT: [] };
 }
 
+/** Credit cards that have left both lists: what was owed there counts as paid. */
+export function readFormerCredit(store: Store, userId: number): string[] {
+  return (readDocument(store, userId, 'formerCredit') as string[] | undefined) ?? [];
+}
+
 /** Replaces both lists, or changes in them what differs from `known`. Ledger rows keep the names they have. */
 export function writeCards(store: Store, userId: number, value: unknown, known?: unknown): CardLists {
   const sent = parseCards(value);
@@ -46,6 +51,13 @@ export function writeCards(store: Store, userId: number, value: unknown, known?:
   if (new Set(names.map((name) => name.toLowerCase())).size < names.length)
     throw new Refusal('Card names must be unique so Lumeto can keep transaction filters clear.');
   if (lists.DEBIT.length === 0) throw new Refusal('Keep at least one debit card.');
+  const credit = new Set([...readFormerCredit(store, userId), ...readCards(store, userId).CREDIT]);
+  writeDocument(
+    store,
+    userId,
+    'formerCredit',
+    [...credit].filter((name) => !names.includes(name)),
+  );
   writeDocument(store, userId, 'cards', lists);
   return lists;
 }

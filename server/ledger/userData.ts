@@ -6,7 +6,7 @@ import type { ServerContext } from '#server/core/context';
 import { readLoanPayments, readLoans } from '#server/planning/loans/storedLoans';
 import { fundsHeld } from '#server/planning/sinkingFunds';
 import { ledgerBook } from './book';
-import { readCards } from './cards';
+import { readCards, readFormerCredit } from './cards';
 import type { LedgerData } from './engines/process';
 import type { Wealth } from './engines/summary';
 import { readReserve } from './reserve';
@@ -29,6 +29,7 @@ export function readWealth({ store, now }: ServerContext, userId: number): Wealt
   return {
     book: ledgerBook(store, userId),
     cards: readCards(store, userId),
+    formerCredit: readFormerCredit(store, userId),
     reserve: readReserve(store, userId),
     fundsHeld: fundsHeld(store, userId),
     loans: readLoans(store, userId).map((loan) => ({ loan, payments: payments.get(loan.id) ?? [] })),

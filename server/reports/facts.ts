@@ -6,7 +6,7 @@ import { sumOf, toPence, type Pence } from '#domain/money';
 import { budgetsOf, isPlanYear, type BudgetStat } from '#domain/budgets';
 import { firstDay, firstWholeMonth, wasKept, type LedgerBook } from '#server/ledger/book';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
-import { ledgerStanding } from '#server/ledger/engines/summary';
+import { debtOnCards } from '#server/ledger/engines/cards';
 import { budgetInsights } from '#server/planning/budgetEngine/insights';
 import type { BudgetData } from '#server/planning/budgetEngine/scope';
 import type { FundMovement } from '#server/planning/sinkingFunds';
@@ -108,7 +108,7 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
   const [moneyIn, moneyOut] = [total(incoming), total(outgoing)];
   const [cards, cardsBefore] = [rows, rowsOf(month - 1)].map((each) => cardMovements(each.filter(isOwed)));
   const cardDebt = cards.bought + cards.advanced - cards.returned - cards.repaid;
-  const cardsOwed = ledgerStanding({ book, cards: data.cards }, month).cardDebt;
+  const cardsOwed = debtOnCards(book, data.cards, month);
   const latelyOwed = cards.bought + cards.advanced + cardsBefore.bought + cardsBefore.advanced;
   return {
     beginsOn: month < firstWholeMonth(book) ? firstDay(book) : null,

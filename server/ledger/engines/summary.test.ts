@@ -45,6 +45,7 @@ const loan: Loan = {
 const wealth: Wealth = {
   book: bindBook(entries),
   cards: { CREDIT: ['Amex', 'Barclaycard'], DEBIT: ['Current'] },
+  formerCredit: [],
   reserve: [
     { id: 1, day: 20260311, pence: 15_000, name: 'Emergency Fund' },
     { id: 2, day: 20260312, pence: 125, name: 'Interest' },

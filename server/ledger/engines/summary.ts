@@ -1,6 +1,5 @@
 import type { CardLists } from '#domain/config';
 import { lastDayOfPreviousMonth, monthIndexOfDay, type Day } from '#domain/dates';
-import { addCardMoney, moneyOnCards, owedOn, type CardMoney } from '#domain/ledger/cardMoney';
 import { isBaselineIncome, isInterest } from '#domain/ledger/entry';
 import { cashOf, kindRules } from '#domain/ledger/kinds';
 import { fromPence, sumOf, type Pence } from '#domain/money';
@@ -10,12 +9,15 @@ import type { PortfolioWorth } from '#server/brokerage/portfolio';
 import type { Loan } from '#server/planning/loans/agreement';
 import { loanSchedule, outstandingOn, type LoanPaymentRecord } from '#server/planning/loans/schedule';
 import type { LedgerBook, LedgerMonth } from '../book';
+import { debtOnCards, moneyOnCards } from './cards';
 import type { ReserveMovement } from './reserve';
 
 /** Everything the user owns and owes. */
 export interface Wealth {
   book: LedgerBook;
   cards: CardLists;
+  /** Credit cards that have left the settings. */
+  formerCredit: readonly string[];
   reserve: readonly ReserveMovement[];
   /** Held in all sinking funds together. */
   fundsHeld: Pence;
@@ -29,10 +31,10 @@ export interface Wealth {
 /** Disposable money, assets, liabilities and net worth: each row of the ledger moves them by exactly its amount. */
 export function financialSummary(wealth: Wealth): FinancialSummary {
   const { reserve, fundsHeld, portfolio, today } = wealth;
-  const { cash, cardDebt } = ledgerStanding(wealth, Number.POSITIVE_INFINITY);
+  const { cash } = ledgerStanding(wealth, Number.POSITIVE_INFINITY);
   const main = cash - total(reserve.filter((movement) => !isInterest(movement))) - portfolio.applied;
   const assets = main + total(reserve) + portfolio.value;
-  const liabilities = cardDebt + loansOwed(wealth, today);
+  const liabilities = debtOnCards(wealth.book, wealth.cards) + loansOwed(wealth, today);
   const hidesAssets = portfolio.confirmationRequired;
   return {
     disposable: fromPence(main - fundsHeld),
@@ -50,58 +52,39 @@ export function financialSummary(wealth: Wealth): FinancialSummary {
  */
 function lastMonthsNetWorth(wealth: Wealth): Pence | null {
   const lastDay = lastDayOfPreviousMonth(wealth.today);
-  const { cash, cardDebt, isKnown } = ledgerStanding(wealth, monthIndexOfDay(lastDay));
+  const lastMonth = monthIndexOfDay(lastDay);
+  const { cash, isKnown } = ledgerStanding(wealth, lastMonth);
   if (!isKnown) return null;
   const interest = total(wealth.reserve.filter((movement) => isInterest(movement) && movement.day <= lastDay));
   const gain = wealth.lastMonthsGain ?? wealth.portfolio.value - wealth.portfolio.applied;
-  return cash + interest + gain - cardDebt - loansOwed(wealth, lastDay);
-}
-
-interface Standing {
-  cash: Pence;
-  /** Of each credit card; below zero in the user's favour. */
-  debts: ReadonlyMap<string, Pence>;
-  cardDebt: Pence;
-  isKnown: boolean;
+  return cash + interest + gain - debtOnCards(wealth.book, wealth.cards, lastMonth) - loansOwed(wealth, lastDay);
 }
 
 /**
  * Cash that moved and card debt that is left by the end of a month. A card that is no credit card any more
- * owes nothing: what it bought was paid for, and it does not matter in how many repayments.
+ * owes nothing: what was owed there was paid for, and it does not matter in how many repayments.
  * Before the month of the opening balance nobody knows what there was, whatever older payments are entered.
  */
-export function ledgerStanding({ book, cards }: Pick<Wealth, 'book' | 'cards'>, lastMonth: number): Standing {
-  const months = [...book.keys()].sort((one, other) => one - other);
-  const known = months.filter((month) => month <= lastMonth).map((month) => movedIn(book.get(month)!));
-  let cash = sumOf(known.map((moved) => moved.cash));
-  const onCards = new Map<string, CardMoney>();
-  for (const moved of known) for (const [card, money] of moved.cards) addCardMoney(onCards, card, money);
-
-  const debts = new Map<string, Pence>();
-  for (const [card, money] of onCards) {
-    const owed = owedOn(money);
-    if (cards.CREDIT.includes(card)) {
-      cash += money.borrowed;
-      debts.set(card, owed);
-    } else cash -= money.wasRepaid ? owed - money.borrowed : money.purchase;
+function ledgerStanding(
+  { book, cards, formerCredit }: Pick<Wealth, 'book' | 'cards' | 'formerCredit'>,
+  lastMonth: number,
+): { cash: Pence; isKnown: boolean } {
+  const known = [...book].filter(([month]) => month <= lastMonth).map(([, rows]) => rows);
+  let cash = sumOf(known.map(cashWithoutCards));
+  for (const [card, { bought, borrowed, owed }] of moneyOnCards(book, lastMonth)) {
+    if (cards.CREDIT.includes(card)) cash += borrowed;
+    else cash -= formerCredit.includes(card) ? owed - borrowed : bought;
   }
-  const cardDebt = sumOf([...debts.values()].map((debt) => Math.max(0, debt)));
-  const opensLater = months.some((month) => month > lastMonth && movedIn(book.get(month)!).hasOpening);
-  return { cash, debts, cardDebt, isKnown: known.length > 0 && !opensLater };
+  const opensLater = [...book].some(([month, rows]) => month > lastMonth && hasOpening(rows));
+  return { cash, isKnown: known.length > 0 && !opensLater };
 }
 
-interface Moved {
-  /** Loan payments: what moves cash whatever the user's cards are. */
-  cash: Pence;
-  hasOpening: boolean;
-  cards: Map<string, CardMoney>;
-}
+/** Loan payments: what moves cash whatever the user's cards are. */
+const cashWithoutCards = remembered((rows: LedgerMonth): Pence =>
+  sumOf(rows.filter(({ ledger, isInOpening }) => kindRules[ledger].account === 'cash' && !isInOpening).map(cashOf)),
+);
 
-const movedIn = remembered((rows: LedgerMonth): Moved => ({
-  cash: sumOf(rows.filter(({ ledger, isInOpening }) => kindRules[ledger].account === 'cash' && !isInOpening).map(cashOf)),
-  hasOpening: rows.some(isBaselineIncome),
-  cards: moneyOnCards(rows),
-}));
+const hasOpening = remembered((rows: LedgerMonth): boolean => rows.some(isBaselineIncome));
 
 function loansOwed({ loans, today }: Wealth, day: Day): Pence {
   return total(loans.map(({ loan, payments }) => ({ pence: outstandingOn(loan, payments, loanSchedule(loan, payments, today), day) })));

@@ -8,7 +8,8 @@ import { clearResourceCaches } from '#core/state/storage';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/state/userState';
 import { splitAmount } from '#domain/instalments';
-import type { LedgerEntry, RestEasyMovement } from '#domain/ledger/entry';
+import { BASELINE, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
+import { isOlderThanOpening } from '#domain/ledger/openingBalance';
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
 import { bindBook } from '#server/ledger/book';
@@ -75,6 +76,7 @@ function expectFiguresOfServer(): void {
   const { disposable, netWorth, breakdown } = financialSummary({
     book,
     cards,
+    formerCredit: [],
     reserve: REST_EASY.ENTRY.map(({ id = 0, amount, name = '' }) => ({ id, day: 20260310, pence: toPence(amount), name })),
     fundsHeld: toPence(SINKING_FUND.TOTAL_DEPOSITS),
     loans: [],
@@ -116,7 +118,9 @@ test.each([1, 2, 3, 4, 5])(
     const pick = <Item>(items: readonly Item[]): Item => items[random(items.length)];
     const books = new Books();
     const underWay: { answer: (reply: ApiReply | Error) => void; accept: () => LedgerEntry[] }[] = [];
-    const touched = new Set<object>();
+    const opening = row(0, { ledger: 'Income', name: BASELINE, category: BASELINE, amount: 0, date: '01/04/2026' });
+    const touched = new Set<object>([opening]);
+    books.entries = FinancialState.TRANSACTION.LIST = [opening];
     FinancialState.SINKING_FUND.DEPOSITS = { Holiday: 5000 };
     FinancialState.SERVER_DISPOSABLE = -5000;
 
@@ -131,7 +135,7 @@ test.each([1, 2, 3, 4, 5])(
       const date = `${10 + random(15)}/0${1 + random(5)}/2026`;
       const fields = pick(kinds)();
       // What was owed on a card that has gone since is a matter of the server.
-      const isInOpening = fields.card !== 'Gone' && random(3) === 0;
+      const isInOpening = fields.card !== 'Gone' && isOlderThanOpening(date, 20260401) && random(2) === 0;
       return row(id, { date, amount: fromPence(1 + random(30_000)), isInOpening, optimistic: true, ...fields });
     };
     const spread = () => {

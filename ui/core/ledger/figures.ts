@@ -1,7 +1,8 @@
 import { contract } from '#domain/api/contract';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { countDebts } from '#domain/ledger/cardMoney';
-import { cashOf, kindRules, movesCash } from '#domain/ledger/kinds';
+import { isBeforeOldBills, owedBeforeRows } from '#domain/ledger/cardMoney';
+import { cashOf, kindRules, movesCash, newDebtOf } from '#domain/ledger/kinds';
+import { findOpeningDay } from '#domain/ledger/openingBalance';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import { EventBus } from '../eventBus';
@@ -72,10 +73,10 @@ function show(summary: Partial<FinancialSummary>, question: number): void {
 
 /** Moves every figure as the server will once it has the same rows. */
 export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): void {
-  const sums: Sums = { cash: 0, reserve: 0, funds: new Map(), cards: new Set() };
+  const sums: Sums = { cash: 0, reserve: 0, funds: new Map(), debts: new Map() };
   for (const row of taken) addRow(row, -1, sums);
   for (const row of put) addRow(row, 1, sums);
-  const { cash, reserve, funds, cards } = sums;
+  const { cash, reserve, funds, debts } = sums;
   move(cash, 'SERVER_DISPOSABLE', 'SERVER_ASSETS', 'SERVER_NET_WORTH');
   move(reserve, 'SERVER_ASSETS', 'SERVER_NET_WORTH');
   for (const [fund, pence] of funds) {
@@ -83,7 +84,8 @@ export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerE
     // What the fund holds was never free to spend.
     move(pence, 'SERVER_DISPOSABLE');
   }
-  if (cards.size > 0) moveCardBalances(debtsMoved(cards, taken, put));
+  const changes = [...debts].map(([card, pence]) => ({ card, delta: fromPence(pence + movedBefore(card, taken, put)) }));
+  if (changes.length > 0) moveCardBalances(changes);
 }
 
 /** Money goes into the user's funds, or comes back when negative: what they hold isn't free to spend. */
@@ -96,8 +98,8 @@ interface Sums {
   cash: Pence;
   reserve: Pence;
   funds: Map<string, Pence>;
-  /** The credit cards that have such rows. */
-  cards: Set<string>;
+  /** What is owed more on each credit card. */
+  debts: Map<string, Pence>;
 }
 
 function addRow(row: LedgerEntry, direction: 1 | -1, sums: Sums): void {
@@ -108,7 +110,7 @@ function addRow(row: LedgerEntry, direction: 1 | -1, sums: Sums): void {
   if (movesCash(row, isOwed)) sums.cash += cashOf(row) * direction;
   if (account === 'reserve') sums.reserve += amount;
   if (sinkingFund) sums.funds.set(sinkingFund, (sums.funds.get(sinkingFund) ?? 0) + amount);
-  if (isOwed) sums.cards.add(card);
+  if (isOwed) sums.debts.set(card, (sums.debts.get(card) ?? 0) + newDebtOf(row) * direction);
 }
 
 /** A figure that the server keeps to itself stays unknown. */
@@ -119,14 +121,14 @@ function move(pence: Pence, ...figures: Figure[]): void {
   }
 }
 
-/** What is owed more on each card. It needn't be what the rows come to: an older bill may have paid them. */
-function debtsMoved(cards: ReadonlySet<string>, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]) {
-  const isOnCard = ({ card = '' }: LedgerEntry) => cards.has(card);
-  const rows = FinancialState.TRANSACTION.LIST.filter(isOnCard);
-  const come = new Set(put);
-  const after = countDebts(rows);
-  const before = countDebts([...rows.filter((row) => !come.has(row)), ...taken.filter(isOnCard)]);
-  return [...cards].map((card) => ({ card, delta: fromPence((after.get(card) ?? 0) - (before.get(card) ?? 0)) }));
+/** What was owed on a card before its first row follows from the bills of that time, and changes only with rows as old. */
+function movedBefore(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence {
+  const { LIST } = FinancialState.TRANSACTION;
+  const opening = findOpeningDay(LIST);
+  const isOld = (row: LedgerEntry) => row.card === card && isBeforeOldBills(row.date, opening);
+  if (!taken.some(isOld) && !put.some(isOld)) return 0;
+  const [rows, come] = [LIST.filter(isOld), new Set(put)];
+  return owedBeforeRows(rows) - owedBeforeRows([...rows.filter((row) => !come.has(row)), ...taken.filter(isOld)]);
 }
 
 /** A card in the user's favour owes nothing, so debts don't simply add up. */

@@ -167,7 +167,8 @@ export class BulkEdit extends Container {
     const { ledger, scope } = this.#form.readRule();
     UiElement.getId('bulkEditPreviewCount').text(`${formatCount(entries.length)} ${nouns[ledger][entries.length === 1 ? 0 : 1]} selected`);
     UiElement.getId('bulkEditPreviewTotal').text(formatMoney(total));
-    if (change.operation === 'delete') UiElement.getId('bulkDeleteWarningCopy').text(describeDeletion(entries, UserState.CARDS));
+    if (change.operation === 'delete')
+      UiElement.getId('bulkDeleteWarningCopy').text(describeDeletion(entries, FinancialState.TRANSACTION.LIST, UserState.CARDS));
     const isFiltered = scope === 'currentView' && chosenFilters(readToolbarFilters()).length > 0;
     const notes = [isFiltered ? 'The tool bar’s filters don’t narrow this selection.' : '', describeLeftOut(preview.leftOut)];
     const leftOut = document.getElementById('bulkEditLeftOut')!;

@@ -2,6 +2,7 @@ import { formatMoney } from '#core/amounts';
 import type { CardLists } from '#domain/config';
 import type { BulkObstacle } from '#domain/ledger/bulk';
 import type { LedgerEntry } from '#domain/ledger/entry';
+import { owedBeforeRows } from '#domain/ledger/cardMoney';
 import { cashOf, debtOf, movesCash } from '#domain/ledger/kinds';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { cardOf } from './selection';
@@ -9,8 +10,11 @@ import { cardOf } from './selection';
 const RETURNED = 'returned to your main account';
 const REMOVED = 'removed from your main account';
 
-/** Where the money of deleted rows goes, each place with its sum. */
-export function describeDeletion(entries: readonly LedgerEntry[], cards: CardLists): string {
+const takenOff = (card: string) => `taken off what you owe on ${card}`;
+const owedAgain = (card: string) => `owed on ${card} again`;
+
+/** Where the money of some rows of the ledger goes when they are deleted, each place with its sum. */
+export function describeDeletion(entries: readonly LedgerEntry[], ledger: readonly LedgerEntry[], cards: CardLists): string {
   // The main account is told of first.
   const sums = new Map<string, Pence>([
     [RETURNED, 0],
@@ -22,11 +26,18 @@ export function describeDeletion(entries: readonly LedgerEntry[], cards: CardLis
     if (entry.sinkingFund) add(`returned to ${entry.sinkingFund}`, toPence(entry.amount));
     else if (isOwed) {
       const debt = debtOf(entry);
-      add(debt > 0 ? `taken off what you owe on ${cardOf(entry)}` : `owed on ${cardOf(entry)} again`, Math.abs(debt));
+      add(debt > 0 ? takenOff(cardOf(entry)) : owedAgain(cardOf(entry)), Math.abs(debt));
     }
     if (entry.sinkingFund || !movesCash(entry, isOwed)) continue;
     const cash = cashOf(entry);
     add(cash > 0 ? REMOVED : RETURNED, Math.abs(cash));
+  }
+  const deleted = new Set(entries.map(({ id }) => id));
+  for (const card of cards.CREDIT) {
+    const rows = ledger.filter((row) => cardOf(row) === card);
+    const before = owedBeforeRows(rows.filter(({ id }) => !deleted.has(id))) - owedBeforeRows(rows);
+    // Last year's bills had paid what the ledger never had, and what it had was paid by them.
+    add(before > 0 ? takenOff(card) : owedAgain(card), -Math.abs(before));
   }
   const sentences = [...sums]
     .filter(([, pence]) => pence > 0)

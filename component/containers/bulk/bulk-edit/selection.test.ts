@@ -55,11 +55,22 @@ test('dates that make no range are named', () => {
 });
 
 test('the warning names each place that the money goes to', () => {
-  expect(describeDeletion(choose({}).entries, cards)).toBe(
+  expect(describeDeletion(choose({}).entries, ledger, cards)).toBe(
     'This cannot be undone. £83.30 will be returned to your main account. £4.40 will be taken off what you owe on Amex. £50.00 will be returned to Holiday.',
   );
-  expect(describeDeletion(choose({ ledger: 'CreditRepay' }).entries, cards)).toBe(
+  expect(describeDeletion(choose({ ledger: 'CreditRepay' }).entries, ledger, cards)).toBe(
     'This cannot be undone. £20.00 will be returned to your main account. £5.00 will be removed from your main account. ' +
       '£20.00 will be owed on Amex again. £5.00 will be taken off what you owe on Amex.',
   );
+});
+
+test('nobody owes again what bills of last year had paid, as the ledger never had all of it', () => {
+  const bill = (id: number, date: string) => ({ ...ledger[7], id, date, amount: 250, isInOpening: true });
+  const bills = [bill(11, '05/02/2026'), bill(12, '05/01/2026')];
+  const purchase = { ...spending, id: 13, date: '20/01/2026', amount: 100, card: 'Amex', isInOpening: true };
+  const deletionOf = (entries: LedgerEntry[]) => describeDeletion(entries, [bills[0], purchase, bills[1]], cards);
+  expect([deletionOf(bills), deletionOf([purchase])]).toEqual([
+    'This cannot be undone. £100.00 will be owed on Amex again.',
+    'This cannot be undone.',
+  ]);
 });
