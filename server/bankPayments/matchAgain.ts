@@ -43,7 +43,7 @@ export function matchWaiting(context: ServerContext, userId: number, accountId: 
   const work = startWork(context, userId, raise);
   const waiting = selectRecords(context.store, OF_ACCOUNT, userId, accountId);
   leaveToUser(work, waiting, inHand);
-  matchRecords(work, [...reopenMoves(work, accountId), ...waiting]);
+  matchRecords(work, waiting);
 }
 
 const OF_ACCOUNT = `
@@ -53,59 +53,68 @@ const OF_ACCOUNT = `
 const NOTICED_WITHIN_MS = 7 * DAY_MS;
 
 /**
- * Whoever has chosen a wrong card finds on the right one what has come since. One that the account has had for longer was no
- * mistake: what it has paid stays there.
+ * Whoever has chosen a wrong card finds on the right one what has come since. One that the account has paid with for longer was
+ * no mistake, and nothing changes what it has paid.
  */
 export function correctCard(
   context: ServerContext,
   userId: number,
-  { accountId, configuredCard: former }: Pick<BankAccount, 'accountId' | 'configuredCard'>,
+  { accountId, configuredCard }: Pick<BankAccount, 'accountId' | 'configuredCard'>,
   raise: Raise,
 ): void {
   const work = startWork(context, userId, raise);
   const since = new Date(context.now().getTime() - NOTICED_WITHIN_MS).toISOString();
-  const asked = { userId, accountId, former, since };
-  if (context.store.prepare(HAS_PAID_LONGER).get(asked)) return;
-  for (const record of selectRecords(context.store, JUST_ADDED, asked)) attempt(work, () => correctRow(work, record, former));
+  const cards = context.store.prepare(PAID_WITH).all(userId, accountId) as { card: string; since: string }[];
+  // It may have had none for a moment.
+  const former = configuredCard ?? cards[0]?.card;
+  if (former !== work.household.accounts.get(accountId)!.card && cards.some((each) => each.card === former && each.since <= since)) return;
+  const open = new Map(reopenMoves(work, accountId).map((record) => [record.importId, record]));
+  for (const record of selectRecords(context.store, JUST_ADDED, userId, accountId, since))
+    attempt(work, () => {
+      for (const each of correctRow(work, record, former)) open.set(each.importId, each);
+    });
+  matchRecords(work, [...open.values()]);
 }
 
-const HAS_PAID_LONGER = `
-  SELECT 1 FROM bank_records
-    JOIN ledger_entries ON ledger_entries.id = bank_records.entry_id
-    JOIN ledger_imports ON ledger_imports.entry_id = ledger_entries.id
-  WHERE bank_records.user_id = @userId AND account_id = @accountId AND role IS NULL AND ledger = 'Spending' AND card = @former
-    AND imported_at <= @since LIMIT 1`;
+/** The last one first. */
+const PAID_WITH = `
+  SELECT card, min(imported_at) AS since
+  FROM bank_records JOIN ledger_entries ON ledger_entries.id = bank_records.entry_id JOIN ledger_imports USING (entry_id)
+  WHERE bank_records.user_id = ? AND account_id = ? AND role IS NULL AND ledger = 'Spending'
+  GROUP BY card ORDER BY max(booked_on) DESC`;
 
-/** What the user has added is only on a wrong card if that was the account's: without one it was chosen for each payment. */
+/** What was typed has the card that it was typed with. */
 const JUST_ADDED = `
-  WHERE user_id = @userId AND account_id = @accountId AND role IS NULL
+  WHERE user_id = ? AND account_id = ? AND role IS NOT 'refund'
     AND entry_id IN (SELECT entry_id FROM ledger_imports JOIN ledger_entries ON ledger_entries.id = entry_id
-                     WHERE imported_at > @since AND entry_key IS NULL AND (import_source = 'automatic' OR @former IS NOT NULL))`;
+                     WHERE imported_at > ? AND entry_key IS NULL)`;
 
-/** Its row takes the card. A purchase that was typed with that before, and what is no bill after all, is matched anew. */
-function correctRow(work: Work, record: BankRecord, former: string | null): void {
+/** Lets a row take its account's card. Answers what is to be matched anew: it is no such payment after all, or was typed before. */
+function correctRow(work: Work, record: BankRecord, former: string | undefined): BankRecord[] {
   const { context, userId, household, raise } = work;
   const account = household.accounts.get(record.accountId)!;
   const [row, card] = [rowOf(household, record), account.card!];
-  if (!row || row.card === card) return;
+  if (!row || row.card === card) return [];
+  const isOfOtherCard = row.ledger === 'CreditRepay' && account.isCredit;
+  if (isOfOtherCard || !fitsPayment(row, sideOf(account, record))) return reopenRow(work, row.id);
+  // Another card was the user's own choice.
+  if (row.ledger === 'Spending' ? row.card !== former : row.ledger !== 'Income') return [];
   // On this card it is new: if the former one was right, it can go back.
   context.store.prepare('UPDATE ledger_imports SET imported_at = ? WHERE entry_id = ?').run(context.now().toISOString(), row.id);
-  if (row.ledger === 'CreditRepay' && !fitsPayment(row, sideOf(account, record))) return reopenRow(work, row.id);
   if (row.ledger === 'Income') {
     // Money onto a credit card lowers what is owed there, and all other is cash.
     updateEntry(context.store, { ...row, card: account.isCredit ? card : '' });
     raise('transactions');
+    return [];
   }
-  // Another card was the user's own choice.
-  if (row.ledger !== 'Spending' || (former !== null && row.card !== former)) return;
   editEntry(context, userId, { id: row.id, tag: 'Spending', updates: { card } }, raise);
-  if (readSurroundings(household, record).typed.some(({ id }) => id < row.id)) reopenRow(work, row.id);
+  return readSurroundings(household, record).typed.some(({ id }) => id < row.id) ? reopenRow(work, row.id) : [];
 }
 
-function reopenRow(work: Work, rowId: number): void {
+function reopenRow(work: Work, rowId: number): BankRecord[] {
   const told = selectRecords(work.context.store, 'WHERE user_id = ? AND entry_id = ?', work.userId, rowId);
   removeRow(work, rowId);
-  for (const record of told) setFate(work, record, { is: 'open', isReady: true });
+  return reopen(work, told);
 }
 
 /** While nobody had said that the account is a credit card's, its bills were money between own accounts. */
@@ -120,10 +129,13 @@ function reopenMoves(work: Work, accountId: string): BankRecord[] {
   );
   return moves.flatMap((record) => {
     const mate = findRecord(context.store, userId, record.mateId!);
-    const both = mate ? [record, mate] : [record];
-    for (const each of both) setFate(work, each, each.opening === 'holds' ? { is: 'earlier' } : { is: 'open', isReady: true });
-    return both;
+    return reopen(work, mate ? [record, mate] : [record]);
   });
+}
+
+function reopen(work: Work, records: BankRecord[]): BankRecord[] {
+  for (const record of records) setFate(work, record, record.opening === 'holds' ? { is: 'earlier' } : { is: 'open', isReady: true });
+  return records;
 }
 
 /**

@@ -334,3 +334,38 @@ test('a wrong card that is put right within days leaves the ledger as the right 
   await choose('current', 'Monzo');
   expect(await read()).toEqual(['Amex Amex repayment', 'Argos Monzo', 'Boots Monzo', 'Tesco Monzo']);
 });
+
+test('bills and transfers don’t stay with a wrong card either, nor do those from before come to it', async () => {
+  const { accounts, says, sync, pay, user } = await openHousehold(
+    [],
+    [
+      ['current', 'Monzo', 'Monzo'],
+      ['credit', 'American Express', 'Amex'],
+      ['savings', 'Starling', 'Starling', 'debit'],
+      ['unused', 'Barclays', 'Barclaycard'],
+    ],
+  );
+  const choose = (name: string, configuredCard: string) => user.post(`/api/bank-sync/accounts/${accounts[name]}`, { configuredCard });
+  const bills = async () =>
+    (await user.get('/api/transactions/bootstrap')).transaction.flatMap(({ ledger, card, amount }: Record<string, unknown>) =>
+      ledger === 'CreditRepay' ? [[card, amount]] : [],
+    );
+  const save = (amount: number) => {
+    says.current = [...says.current, pay('STARLING', -amount)];
+    says.savings = [...says.savings, pay('MONZO', amount)];
+  };
+  save(20_000);
+  says.savings.push(pay('TESCO STORES 3124', -1250));
+  await sync();
+  await sync(9);
+  for (const name of ['savings', 'credit']) await choose(name, 'Barclaycard');
+  expect(await bills(), 'what the savings account has moved for longer').toEqual([]);
+  save(30_000);
+  says.current.push(pay('AMERICAN EXPRESS', -50_000));
+  says.credit = [pay('PAYMENT RECEIVED - THANK YOU', 50_000)];
+  await sync();
+  expect(await bills()).toHaveLength(2);
+  await choose('savings', 'Starling');
+  await choose('credit', 'Amex');
+  expect(await bills()).toEqual([['Amex', 500]]);
+});

@@ -187,8 +187,10 @@ export function changeBankAccount(
   const { configuredCard, timezone, autoSyncEnabled, autoImportEnabled, inHand } = setting;
   if (configuredCard === null || typeof configuredCard === 'string') {
     configureCard(store, userId, accountId, configuredCard);
-    if (account.configuredCard !== configuredCard) holdMissed(store, userId, accountId, raise);
-    if (configuredCard !== null) correctCard(context, userId, account, raise);
+    if (account.configuredCard !== configuredCard) {
+      holdMissed(store, userId, accountId, raise);
+      if (configuredCard !== null) correctCard(context, userId, account, raise);
+    }
     return matchWaiting(context, userId, accountId, inHand, raise);
   }
   if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));
