@@ -1,8 +1,9 @@
+import { groupBy } from '#domain/groupBy';
 import type { SavedMapping } from '#domain/savedMapping';
 import { normaliseCsvValueKey, quoteValues } from '../reading/valueKey';
 import { getTargetLabel } from '../session/attributes';
 import { getConnectionTargets } from '../session/connections';
-import type { CsvHeader, ImportSession } from '../session/importSession';
+import type { CsvHeader, CsvValue, ImportSession } from '../session/importSession';
 import { recordChange } from '../session/history';
 import { getDeletedKey, getDeletedValueIndexes } from '../session/items';
 import { getInitialLabelValue, isLabelComplete, setLabelBlockValues } from '../session/labels';
@@ -81,11 +82,8 @@ function leaveOut(session: ImportSession, { leftOut }: SavedMapping, missing: st
         missing.push(lost);
         session.doubt = `${session.doubt} ${lost}`.trim();
       }
-      const nameOf = header && namerOf(session, header);
-      const find = (text: string) => {
-        const key = normaliseCsvValueKey(text);
-        return header?.values.filter((value) => value.key === key || normaliseCsvValueKey(nameOf!(value)) === key) ?? [];
-      };
+      const byText = header && groupByText(session, header);
+      const find = (text: string) => byText?.get(normaliseCsvValueKey(text)) ?? [];
       const [present, absent] = [values.filter((text) => find(text).length), values.filter((text) => !find(text).length)];
       for (const { id } of present.flatMap(find)) session.deletedItems.add(getDeletedKey('csvValue', id));
       if (absent.length) session.absentValues.push({ column, values: absent });
@@ -93,6 +91,14 @@ function leaveOut(session: ImportSession, { leftOut }: SavedMapping, missing: st
     }
   });
   return found;
+}
+
+/** A column's values by what the file says, and by how they are named. */
+function groupByText(session: ImportSession, header: CsvHeader): Map<string, { id: string }[]> {
+  const nameOf = namerOf(session, header);
+  const textsOf = (value: CsvValue) => new Set([value.key, normaliseCsvValueKey(nameOf(value))]);
+  const all = header.values.flatMap((value) => [...textsOf(value)].map((text) => ({ text, id: value.id })));
+  return groupBy(all, ({ text }) => text);
 }
 
 function countRows(session: ImportSession, header: CsvHeader): string {
