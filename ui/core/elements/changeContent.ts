@@ -6,12 +6,21 @@ const sources = new WeakMap<Node, Element>();
 /** An element stays while it is of one kind, states apart, and for one thing: its id tells that, or the first of its data. */
 function keyOf(node: Node): string {
   if (!(node instanceof Element)) return node.nodeName;
-  const kind = [...node.classList].filter((name) => !/^is[-A-Z]/.test(name));
-  const data = node.getAttributeNames().filter((name) => /^data-(?!tooltip)/.test(name));
-  // Whoever presses a button that has the focus means all that it said.
-  const said = node.localName === 'button' ? data : data.slice(0, 1);
-  return [node.localName, ...kind, node.id || said.map((name) => node.getAttribute(name))].join(' ');
+  const kind = (node.getAttribute('class') ?? '').replace(/(^| )is[-A-Z]\S*/g, '');
+  let key = `${node.localName} ${kind} ${node.id}`;
+  if (node.id) return key;
+  for (const { name, value } of node.attributes) {
+    if (!name.startsWith('data-') || name.startsWith('data-tooltip')) continue;
+    key += ` ${value}`;
+    // Whoever presses a button that has the focus means all that it said.
+    if (node.localName !== 'button') break;
+  }
+  return key;
 }
+
+const isSameContent = (before: Node, now: Node) =>
+  before.childNodes.length === now.childNodes.length &&
+  [...before.childNodes].every((node, place) => node.isEqualNode(now.childNodes[place]));
 
 /** Makes an element hold what this markup says, and touches only what differs from what it said before. */
 export function changeContent(host: Element, markup: ParentNode): void {
@@ -44,14 +53,18 @@ function changeElement(element: Element, source: Element): void {
   for (const name of new Set([...before.getAttributeNames(), ...source.getAttributeNames()])) {
     const value = source.getAttribute(name);
     if (value === before.getAttribute(name)) continue;
+    // Others add classes and styles of their own.
     if (name === 'class') {
-      element.classList.remove(...before.classList);
-      element.classList.add(...source.classList);
+      for (const each of before.classList) if (!source.classList.contains(each)) element.classList.remove(each);
+      for (const each of source.classList) if (!before.classList.contains(each)) element.classList.add(each);
+    } else if (name === 'style') {
+      const [old, now] = [before, source].map((each) => (each as HTMLElement).style);
+      for (const each of [...old, ...now]) (element as HTMLElement).style.setProperty(each, now.getPropertyValue(each));
     } else if (value === null) element.removeAttribute(name);
     else element.setAttribute(name, value);
     if (name === 'checked') (element as HTMLInputElement).checked = value !== null;
   }
-  if (before.innerHTML === source.innerHTML) return;
+  if (isSameContent(before, source)) return;
   changeContent(element, source);
   // A select reads its options but once.
   if ('parseOptions' in element) (element as CustomSelect).parseOptions();
@@ -59,11 +72,9 @@ function changeElement(element: Element, source: Element): void {
 
 function create(source: Node): Node {
   const node = source.cloneNode(true);
-  note(node, source);
+  if (!(source instanceof Element)) return node;
+  sources.set(node, source);
+  const inner = (node as Element).getElementsByTagName('*');
+  for (const [place, element] of [...source.getElementsByTagName('*')].entries()) sources.set(inner[place], element);
   return node;
-}
-
-function note(node: Node, source: Node): void {
-  if (source instanceof Element) sources.set(node, source);
-  source.childNodes.forEach((child, place) => note(node.childNodes[place], child));
 }

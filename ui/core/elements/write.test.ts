@@ -20,7 +20,7 @@ test('somebody types on while the rows around change, move and go', () => {
   write(document.body, html`<p>News</p>${row('c', 'three')}${row('d', 'four')}${row('b', 'changed')}`);
   expect(document.body.innerText.match(/\w+/g)).toEqual(['News', 'three', 'four', 'changed']);
   expect([document.activeElement, field.value, field.selectionStart]).toEqual([field, 'half typed', 4]);
-  expect([details.open, find('[data-name=b]').className]).toEqual([true, 'marked row isChanged']);
+  expect([details.open, find('[data-name=b]').className]).toEqual([true, 'row marked isChanged']);
 });
 
 test('a button that means something else by now loses the focus', () => {

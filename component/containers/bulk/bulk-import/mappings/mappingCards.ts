@@ -7,7 +7,7 @@ const day: Intl.DateTimeFormatOptions = { day: '2-digit', month: 'short', year: 
 export function mappingCard(mapping: SavedMapping): Markup {
   const { id, title, savedAt } = mapping;
   const time = Date.parse(savedAt);
-  return html`<article class="bulkImportMappingCard">
+  return html`<article class="bulkImportMappingCard" data-mapping="${id}">
     <button class="bulkImportMappingFrame" type="button" data-bulk-import-saved-mapping="${id}" aria-label="Open ${title}" tabindex="-1">
       ${mappingPicture(mapping)}
     </button>

@@ -5,6 +5,7 @@ import { nextFrame, reducedMotion } from '#core/motion/motion';
 import type { BudgetInsights } from '#domain/budgets';
 import { getBudgetCardViewModel, type BudgetCardViewModel } from '../figures/cardModel';
 import { countFigures, type CountTo } from '../figures/countFigures';
+import { keepPlace } from '../keepPlace';
 import type { BudgetMotion } from '../motion';
 import { budgetDoughnuts, noBudgets } from '../templates/cardTemplates';
 import { trackWidths } from '../templates/previewTemplates';
@@ -35,12 +36,12 @@ export class BudgetCards {
     const host = list();
     if (!host) return;
     const before = cardsOf(host);
-    const place = before.findIndex((card) => card.contains(document.activeElement));
+    const returnFocus = keepPlace(host, '.budgetDropdownIcon');
     const cards = insights.budgetStats.map((stat) => getBudgetCardViewModel(stat, insights));
     const countTo = countFigures(host, isStatic);
     write(host, cards.length ? html`${cards.map((card) => budgetDoughnuts(card, isStatic))}` : noBudgets());
-    const shown = cardsOf(host);
-    for (const [index, element] of shown.entries()) {
+    returnFocus();
+    for (const [index, element] of cardsOf(host).entries()) {
       const { name, usagePercent } = cards[index];
       const isNew = !before.includes(element);
       // An empty track has to be seen before it can grow.
@@ -49,9 +50,6 @@ export class BudgetCards {
       countCard(element, cards[index], countTo);
       if (isNew && keyOf(name) === keyOf(entryName ?? '')) this.#enter([element]);
     }
-    // The card that had the focus is gone, or its budget has another name.
-    if (place < 0 || document.activeElement !== document.body) return;
-    (shown[place] ?? shown.at(-1))?.querySelector<HTMLElement>('.budgetDropdownIcon')?.focus({ preventScroll: true });
   }
 
   /** Ends when the card can't be seen any more; the next drawing leaves it out. */

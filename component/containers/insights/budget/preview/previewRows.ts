@@ -3,6 +3,8 @@ import { write } from '#core/elements/write';
 import { nextFrame } from '#core/motion/motion';
 import { countFigures, type CountTo } from '../figures/countFigures';
 import { previewBudgetSelectorRows, type PreviewSelectorItem } from '../templates/previewTemplates';
+import { previewBudgetMenuContent } from '../templates/periodTemplates';
+import { keepPlace } from '../keepPlace';
 import type { BudgetMotion } from '../motion';
 
 /** How long a wish to count from nothing waits for its figures. */
@@ -27,7 +29,10 @@ export class PreviewRows {
     const host = rowsHost();
     if (!host) return;
     const countTo = countFigures(host, motion.isStatic);
+    const returnFocus = keepPlace(host, '.previewBudgetMenuToggle');
     write(host, previewBudgetSelectorRows(items, motion.isStatic));
+    host.querySelectorAll('.previewBudgetActionMenu').forEach((menu, index) => write(menu, previewBudgetMenuContent(items[index])));
+    returnFocus();
     this.#countBalances(host, items, countTo);
     this.#countsFromZeroUntil = 0;
     if (motion.indicators) void this.growBars();

@@ -17,8 +17,8 @@ export interface ActionMenuItem {
   hasCategories: boolean;
 }
 
-/** What can be done with a row of the preview. */
-export function previewBudgetActionMenu({ selectionKey, name, activePeriod, hasCategories }: ActionMenuItem): Markup {
+/** What can be done with a row of the preview: seldom something else, however its figures change. */
+export function previewBudgetMenuContent({ selectionKey, name, activePeriod, hasCategories }: ActionMenuItem): Markup {
   const options = DISPLAY_PERIODS.map(
     (period) =>
       html`<button
@@ -33,8 +33,7 @@ export function previewBudgetActionMenu({ selectionKey, name, activePeriod, hasC
         ${periodLabels[period]}
       </button>`,
   );
-  return html`<div class="previewBudgetActionMenu" data-preview_budget_menu="${selectionKey}">
-    <button class="previewBudgetMenuToggle" type="button" aria-haspopup="menu" aria-expanded="false" aria-label="Open ${name} menu">
+  return html`<button class="previewBudgetMenuToggle" type="button" aria-haspopup="menu" aria-expanded="false" aria-label="Open ${name} menu">
       <i class="icon-ellipsis"></i>
     </button>
     <div class="previewBudgetMenuPanel menu" popover="manual" role="menu" aria-hidden="true" aria-label="${name} actions">
@@ -62,6 +61,5 @@ export function previewBudgetActionMenu({ selectionKey, name, activePeriod, hasC
         </button>
         <div class="previewBudgetSubmenuPanel menu" role="menu" aria-label="Periods">${options}</div>
       </div>
-    </div>
-  </div>`;
+    </div>`;
 }

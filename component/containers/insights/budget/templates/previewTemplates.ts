@@ -1,7 +1,7 @@
 import { html, truncate, type Markup } from '#core/markup';
 import type { BurnForecastInsight } from '#domain/budgets';
 import type { BudgetStanding } from '../figures/cardModel';
-import { previewBudgetActionMenu, type ActionMenuItem } from './periodTemplates';
+import type { ActionMenuItem } from './periodTemplates';
 
 /** A row of the preview: one budget, or all of them. */
 export interface PreviewSelectorItem extends BudgetStanding, ActionMenuItem {
@@ -43,7 +43,7 @@ export function previewBudgets(item: PreviewSelectorItem, isStatic = false): Mar
         style="--preview-budget-overflow-width: ${overflow}%"
       ></div>
     </div>
-    ${previewBudgetActionMenu(item)}
+    <div class="previewBudgetActionMenu" data-preview_budget_menu="${selectionKey}"></div>
   </div>`;
 }
 
