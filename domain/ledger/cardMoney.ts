@@ -1,19 +1,14 @@
-import { addDays, parseDay, type Day } from '../dates';
+import { addDays, parseDay } from '../dates';
 import type { Pence } from '../money';
 import type { LedgerEntry } from './entry';
 import { kindRules, newDebtOf } from './kinds';
 
-/** What was bought before a bill was paid may be booked some days after it. */
+/** Banks book a purchase within so many days, and its bill may have been paid by then. */
 const BOOKED_WITHIN_DAYS = 3;
 
 /** A card's bill that was paid before the opening balance was counted. */
 export function isOldBill({ ledger, isInOpening }: LedgerEntry): boolean {
   return isInOpening === true && kindRules[ledger].account === 'borrowed';
-}
-
-/** Whether a row of this day may be what an old bill paid for. */
-export function isBeforeOldBills(date: string, opening: Day | null): boolean {
-  return opening !== null && parseDay(date)! <= addDays(opening, BOOKED_WITHIN_DAYS);
 }
 
 /**
@@ -23,11 +18,13 @@ export function isBeforeOldBills(date: string, opening: Day | null): boolean {
 export function owedBeforeRows(rowsOfCard: readonly LedgerEntry[]): Pence {
   if (!rowsOfCard.some(isOldBill)) return 0;
   const steps = rowsOfCard.map((row) => {
-    const [day, isBill] = [parseDay(row.date)!, isOldBill(row)];
-    return { day: isBill ? addDays(day, BOOKED_WITHIN_DAYS) : day, isBill, debt: newDebtOf(row) };
+    const [day, debt] = [parseDay(row.date)!, newDebtOf(row)];
+    const isOldPurchase = row.isInOpening === true && debt > 0;
+    return { day: isOldPurchase ? addDays(day, -BOOKED_WITHIN_DAYS) : day, isBill: isOldBill(row), debt };
   });
   let [owed, before] = [0, 0];
-  for (const { isBill, debt } of steps.sort((one, other) => one.day - other.day || Number(one.isBill) - Number(other.isBill))) {
+  // What else is of the day of a bill was no part of it.
+  for (const { isBill, debt } of steps.sort((one, other) => one.day - other.day || Number(other.isBill) - Number(one.isBill))) {
     owed += debt;
     if (isBill) before = Math.max(before, -owed);
   }

@@ -93,6 +93,15 @@ test('the opening balance is told of by the name it has in the ledger', async ()
   expect(entry).toMatchObject({ title: 'Edited income: Baseline', summary: 'Opening balance - 10/03/2026' });
 });
 
+test('an insurance that is spread over months and was paid before the opening balance gives its whole price back', async () => {
+  const insurance: NewEntry = { ...entries.coffee, name: 'Aviva', day: 20260301, pence: 120_000 };
+  const id = addSpreadEntry(app.context.store, user.id, insurance, 12);
+  const before = await figures();
+  const { stored } = await user.post('/insert/edit', { id, tag: 'Spending', updates: { isInOpening: true } });
+  expect(movedBetween(before, await figures())).toEqual({ disposable: 1200, assets: 1200, netWorth: 1200 });
+  expect(stored.map(({ isInOpening }: TestReply) => isInOpening)).toEqual(Array(12).fill(true));
+});
+
 test('a loan payment moves to another loan, one from the bank without its total', async () => {
   const reply = await edit('fromBank', { loanId: loans[1], overpaymentAmount: 300 });
   expect(reply.stored[0]).toMatchObject({ name: 'Boat', loanId: loans[1], amount: 300, scheduledAmount: 0 });

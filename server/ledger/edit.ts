@@ -96,11 +96,13 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
   const { store } = context;
   const row = findEntry(store, userId, Number(request.id));
   if (!row || row.ledger !== request.tag) throw new Refusal('This entry is no longer in your ledger.');
-  if (row.spreadId !== null) throw new Refusal('A cost spread over months can only be deleted as a whole and entered again.');
+  const fields = Object.entries(recordOf(request.updates));
+  if (row.spreadId !== null && fields.some(([field]) => field !== 'isInOpening'))
+    throw new Refusal('A cost spread over months can only be deleted as a whole and entered again.');
 
   const edited = { context, userId, row };
   const known = readersOf(edited);
-  const changes = Object.entries(recordOf(request.updates)).map(([field, value]) => {
+  const changes = fields.map(([field, value]) => {
     if (!Object.hasOwn(known, field)) throw new Refusal('This part of the entry can’t be changed here.');
     return known[field](value, edited);
   });

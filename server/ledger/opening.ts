@@ -21,11 +21,15 @@ export function openingBalance(store: Store, userId: number): Pence | undefined 
 }
 
 /**
- * The opening balance was counted after these rows, so they leave the main account as it is; but not for as long as one has a
- * later day.
+ * The opening balance was counted after these payments, so they leave the main account as it is; but not for as long as one has a
+ * later day. A purchase that is spread over months goes by the id and the day of its first row.
  */
 export function leaveToOpening(store: Store, userId: number, ids: readonly number[]): void {
   store
-    .prepare(`UPDATE ledger_entries SET in_opening = iif(day <= ${OPENING_DAY}, 1, -1) WHERE id IN (SELECT value FROM json_each(@ids))`)
+    .prepare(
+      `UPDATE ledger_entries
+       SET in_opening = iif(ifnull((SELECT first_day FROM ledger_spreads WHERE id = spread_id), day) <= ${OPENING_DAY}, 1, -1)
+       WHERE user_id = @userId AND ifnull(spread_id, id) IN (SELECT value FROM json_each(@ids))`,
+    )
     .run({ userId, ids: JSON.stringify(ids) });
 }

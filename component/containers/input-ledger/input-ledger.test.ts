@@ -209,7 +209,7 @@ test('a payment from before the opening balance is taken from the main account u
   goOn();
   await fillSpending();
   await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(warnings).toEqual([expect.stringContaining('Tesco is older than your opening balance')]));
+  await vi.waitFor(() => expect(warnings).toEqual([expect.stringContaining('It is older than your opening balance')]));
   expect(FinancialState.SERVER_DISPOSABLE).toBe(87.5);
   EventBus.emit('InputLedger:CorrectMainAccount');
   expect(FinancialState.SERVER_DISPOSABLE).toBe(100);

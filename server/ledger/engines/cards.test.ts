@@ -8,17 +8,18 @@ const row = (fields: Partial<LedgerEntry>) => (date: string, amount: number) =>
 const bought = row({ ledger: 'Spending' });
 const refunded = row({ ledger: 'Income' });
 const paid = row({ ledger: 'CreditRepay', action: 'repayment' });
-const now = (entry: LedgerEntry): LedgerEntry => ({ ...entry, date: '28/12/2026', isInOpening: false });
+const now = (entry: LedgerEntry): LedgerEntry => ({ ...entry, date: '28/12/2026', isInOpening: undefined });
 
 test.each<[string, LedgerEntry[], number]>([
   ['bills alone had paid what the ledger never had', [paid('05/10/2026', 212), paid('05/11/2026', 212), now(bought('', 80))], 80],
   ['what was bought after the last of them is owed', [paid('05/11/2026', 212), bought('01/12/2026', 100)], 100],
   [
     'what came back after its bill is in the user’s favour',
-    [bought('05/11/2026', 200), paid('18/11/2026', 200), refunded('30/11/2026', 200)],
+    [bought('05/11/2026', 200), paid('18/11/2026', 200), refunded('18/11/2026', 200)],
     -200,
   ],
   ['a bill may be paid before its last purchase is booked', [paid('30/11/2026', 100), bought('01/12/2026', 100)], 0],
+  ['none of them paid for what is bought since', [paid('28/12/2026', 200), now(bought('', 100))], 100],
   ['a bill of today counts whole', [bought('01/12/2026', 100), now(paid('', 150))], -50],
 ])('of last year’s payments with a card: %s', (_what, rows, owed) => {
   expect(cardBalances(bindBook(rows), { CREDIT: ['Amex'], DEBIT: [] })).toMatchObject([{ rawAmount: owed }]);

@@ -1,8 +1,8 @@
 import { contract } from '#domain/api/contract';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { isBeforeOldBills, owedBeforeRows } from '#domain/ledger/cardMoney';
+import { owedBeforeRows } from '#domain/ledger/cardMoney';
 import { cashOf, kindRules, movesCash, newDebtOf } from '#domain/ledger/kinds';
-import { findOpeningDay } from '#domain/ledger/openingBalance';
+import { findOpeningDay, isInOpening } from '#domain/ledger/openingBalance';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import { EventBus } from '../eventBus';
@@ -125,7 +125,7 @@ function move(pence: Pence, ...figures: Figure[]): void {
 function movedBefore(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence {
   const { LIST } = FinancialState.TRANSACTION;
   const opening = findOpeningDay(LIST);
-  const isOld = (row: LedgerEntry) => row.card === card && isBeforeOldBills(row.date, opening);
+  const isOld = (row: LedgerEntry) => row.card === card && isInOpening(row.date, opening);
   if (!taken.some(isOld) && !put.some(isOld)) return 0;
   const [rows, come] = [LIST.filter(isOld), new Set(put)];
   return owedBeforeRows(rows) - owedBeforeRows([...rows.filter((row) => !come.has(row)), ...taken.filter(isOld)]);

@@ -8,6 +8,7 @@ import type { NotificationRequest } from '#core/notificationRequest';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import { groupBy } from '#domain/groupBy';
 import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
 import { movesCash } from '#domain/ledger/kinds';
 import { findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
@@ -33,29 +34,35 @@ declare module '#core/eventBus' {
   }
 }
 
-/** Rows that took from the main account what the opening balance was without already. */
+/** Payments that took from the main account what the opening balance was without already. */
 const countedTwice = new Set<number>();
+
+/** A purchase that is spread over months goes by the id of its first row. */
+const paymentOf = ({ id, dpa }: LedgerEntry): number => dpa?.parentId || id!;
 
 /** Somebody new types this month's rent though the opening balance was counted after it. */
 function isCountedTwice(row: LedgerEntry): boolean {
   const { ledger, date, card = '', dpa, sinkingFund } = row;
-  const isCash = ledger !== 'RestEasy' && !dpa && !sinkingFund && movesCash(row, UserState.CARDS.CREDIT.includes(card));
-  return isCash && isOlderThanOpening(date, findOpeningDay(FinancialState.TRANSACTION.LIST));
+  const isCash = ledger !== 'RestEasy' && !sinkingFund && movesCash(row, UserState.CARDS.CREDIT.includes(card));
+  return isCash && isOlderThanOpening(dpa?.start ?? date, findOpeningDay(FinancialState.TRANSACTION.LIST));
 }
 
 /** Somebody may have changed or deleted some of them since. */
 export function listCountedTwice(): LedgerEntry[] {
-  return FinancialState.TRANSACTION.LIST.filter((row) => countedTwice.has(row.id!) && isCountedTwice(row));
+  return FinancialState.TRANSACTION.LIST.filter((row) => countedTwice.has(paymentOf(row)) && isCountedTwice(row));
 }
 
 export function correctMainAccount(service: LumetoService): void {
-  for (const row of listCountedTwice())
+  // The first instalment comes first, as the server answers.
+  for (const [id, rows] of groupBy(listCountedTwice().toReversed(), paymentOf)) {
+    const [{ ledger, name }] = rows;
     void changeLedger({
-      take: [row],
-      put: [{ ...row, isInOpening: true, optimistic: true }],
-      send: () => service.edit({ id: row.id!, tag: row.ledger as LedgerKind, updates: { isInOpening: true } }),
-      warn: { title: 'Main Account Not Corrected', message: `${row.name} still counts there.` },
+      take: rows,
+      put: rows.map((row) => ({ ...row, isInOpening: true, optimistic: true })),
+      send: () => service.edit({ id, tag: ledger as LedgerKind, updates: { isInOpening: true } }),
+      warn: { title: 'Main Account Not Corrected', message: `${name} still counts there.` },
     });
+  }
 }
 
 export function sayAdded(message: string, more: Pick<NotificationRequest, 'action' | 'duration'> = {}): void {
@@ -68,13 +75,16 @@ const decisionMs = 12_000;
 
 /** Nobody should wonder, and type it again: the row may stand below the others or, in a small window, behind the form. */
 export function sayWhereItWent(rows: readonly LedgerEntry[]): void {
-  const message = describeHiddenRow(rows) ?? '';
+  const message = describeHiddenRow(rows);
   const [{ id, name, date }] = rows;
   if (id && isCountedTwice(rows[0])) {
     countedTwice.add(id);
-    const older = `${name} is older than your opening balance, so your main account counts it twice.`;
     const action = { event: 'InputLedger:CorrectMainAccount', label: 'Correct Main Account' } as const;
-    return sayAdded(`${message} ${older}`.trim(), { action, duration: decisionMs });
+    const where = message ?? `${name} is in your ledger.`;
+    return sayAdded(`${where} It is older than your opening balance, so your main account counts it twice.`, {
+      action,
+      duration: decisionMs,
+    });
   }
   if (message) return sayAdded(message);
   const status = UiElement.getId('manualEntryStatus').text('');
