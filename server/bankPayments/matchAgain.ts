@@ -89,7 +89,7 @@ const JUST_ADDED = `
     AND entry_id IN (SELECT entry_id FROM ledger_imports JOIN ledger_entries ON ledger_entries.id = entry_id
                      WHERE imported_at > ? AND entry_key IS NULL)`;
 
-/** Lets a row take its account's card. Answers what is to be matched anew: it is no such payment after all, or was typed before. */
+/** Lets a row take its account's card. Answers what is to be matched anew: it is no such payment after all, or may have another row. */
 function correctRow(work: Work, record: BankRecord, former: string | undefined): BankRecord[] {
   const { context, userId, household, raise } = work;
   const account = household.accounts.get(record.accountId)!;
@@ -108,7 +108,8 @@ function correctRow(work: Work, record: BankRecord, former: string | undefined):
     return [];
   }
   editEntry(context, userId, { id: row.id, tag: 'Spending', updates: { card } }, raise);
-  return readSurroundings(household, record).typed.some(({ id }) => id < row.id) ? reopenRow(work, row.id) : [];
+  // Whoever missed it on this card may have typed it there.
+  return readSurroundings(household, record).typed.length > 0 ? reopenRow(work, row.id) : [];
 }
 
 function reopenRow(work: Work, rowId: number): BankRecord[] {

@@ -321,6 +321,7 @@ test('a wrong card that is put right within days leaves the ledger as the right 
   await sync();
   await choose('current', 'Amex');
   expect(await read()).toEqual(['Amex Amex cash_advance', 'Boots Amex', 'Boots Monzo', 'Tesco Amex']);
+  await user.post('/insert/spending', { ...details, name: 'Tesco', amount: 12.5, date: '05/05/2026', isDpa: '0', entryKey: 'missed' });
   await sync(3);
   for (const card of [null, 'Monzo']) await choose('current', card);
   await choose('credit', 'Amex');
