@@ -39,6 +39,19 @@ test.each<[string, Payment[], number[]]>([
   ['two cars insured with one company', together(paid(times(6, 4520)), paid(times(6, 6175), addMonths, 20260115)), [4520, 6175]],
   ['two of one price on one day', together(paid(times(4, 1800)), paid(times(4, 1800))), [1800, 1800]],
   ['three of one price on one day, dearer since', together(...[1, 2, 3].map(() => paid([1944, 1800, 1800, 1800]))), [1944, 1944, 1944]],
+  [
+    'two of one price, both dearer since last month',
+    together(...[20250512, 20250505].map((until) => paid([1124, 1124, 1060, 1060, 1060, 1060], addMonths, until))),
+    [1124, 1124],
+  ],
+  [
+    'two of one price, one of them kept by Christmas',
+    together(
+      paid(times(9, 5900), addMonths, 20260302),
+      paid(times(7, 5900), addMonths, 20260225).map((one) => (one.day === 20251225 ? { ...one, day: 20251229 } : one)),
+    ),
+    [5900, 5900],
+  ],
   ['rent, and a deposit as much as that', together(paid(times(5, 95_000)), [{ day: 20250910, pence: 95_000 }]), [95_000]],
   ['a childminder by the week, for some hours more or less', paid([5000, 7000, 5000, 8000, 6000, 7000], everyDays(7)), [27_444]],
   ['a cleaner by the week, dearer three times', paid([4500, 6000, 6000, 6000, 4500, 4500, 4500, 4500], everyDays(7)), [19_500]],

@@ -1,4 +1,4 @@
-import { addMonths, daysBetween, type Day } from '#domain/dates';
+import { addMonths, type Day } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
 import { sumOf, type Pence } from '#domain/money';
 import { everyMonths, isNext, RECENT_PAYMENTS, paymentsPerMonth, stepOf, type Series, type Step } from './contractSteps';
@@ -12,6 +12,11 @@ export interface Payment {
 /** Payments to one merchant that carry on from each other, newest first. */
 export interface Contract<Paid extends Payment = Payment> extends Series {
   payments: readonly Paid[];
+}
+
+/** One that further payments may go on with. */
+interface Open<Paid extends Payment> extends Contract<Paid> {
+  payments: Paid[];
 }
 
 /** The payments of one price, newest first, and the step that they keep, if any. */
@@ -45,15 +50,16 @@ function pricesThatComeAgain<Paid extends Payment>(payments: readonly Paid[], fe
   const prices = pricesOf(payments, fewest);
   // At most merchants one only shops.
   if (!prices.some(({ step }) => step)) return [];
-  const contracts: Contract<Paid>[] = [];
+  const contracts: Open<Paid>[] = [];
   const firstDay = (price: Price<Paid>): Day => price.payments[price.payments.length - 1].day;
   for (const { payments: price, step } of prices.sort((one, other) => firstDay(one) - firstDay(other))) {
-    // Two telephones may get dearer alike: each payment of a new price goes on with one of them.
-    for (const part of step ? [price] : price.map((payment) => [payment]).reverse()) {
-      const old = carriedOnBy(part, contracts, step ? MOST_CHANGE.known : MOST_CHANGE.new);
-      if (old) old.payments = [...part, ...old.payments];
+    let latest: Open<Paid> | undefined;
+    for (const payment of price.toReversed()) {
+      // A price that comes again stays with its contract, also if a payment comes late.
+      latest = dueFor(payment, contracts, step ? MOST_CHANGE.known : MOST_CHANGE.new) ?? (step && latest);
+      if (latest) latest.payments.unshift(payment);
       // Less often it may be chance: a lunch on each summer's holiday.
-      else if (step && paymentsPerMonth(step) >= 1) contracts.push({ payments: part, step });
+      else if (step && paymentsPerMonth(step) >= 1) contracts.push((latest = { payments: [payment], step }));
     }
   }
   return contracts;
@@ -64,42 +70,40 @@ function pricesOf<Paid extends Payment>(payments: readonly Paid[], fewest: numbe
   const categories = [...new Set(payments.map(({ category }) => category))];
   // One number for price and category is found much sooner than a text.
   const prices = groupBy(payments, ({ pence, category }) => pence * categories.length + categories.indexOf(category));
-  return [...prices.values()].map((price) => ({ payments: price, step: stepOf(price, fewest) })).flatMap(splitByDate);
+  return [...prices.values()]
+    .map((price) => ({ payments: price, step: stepOf(price, fewest) }))
+    .flatMap((price) => splitByDate(price, fewest));
 }
 
 /**
- * Several contracts may have one price, as a family's telephones do: each of them is paid month by month, about its own date. One
- * payment a year may come besides, such as a deposit that is as much as the rent.
+ * Several contracts may have one price, as a family's telephones do: each of them is paid month by month. One payment a year may
+ * come besides, such as a deposit that is as much as the rent.
  */
-function splitByDate<Paid extends Payment>(price: Price<Paid>): Price<Paid>[] {
+function splitByDate<Paid extends Payment>(price: Price<Paid>, fewest: number): Price<Paid>[] {
   const { payments, step } = price;
   if (step?.days) return [price];
-  const rows: Paid[][] = [];
+  const rows: Open<Paid>[] = [];
   for (const payment of payments.toReversed()) {
-    const moved = ([latest]: Paid[]): number => Math.abs(daysBetween(addMonths(latest.day, 1), payment.day));
-    const [row] = rows
-      .filter(([latest]) => isNext(latest.day, payment.day, everyMonths(1)))
-      .sort((one, other) => moved(one) - moved(other));
-    if (row) row.unshift(payment);
+    const row = dueFor(payment, rows);
+    if (row) row.payments.unshift(payment);
     // Nobody has so many: one shops there.
-    else if (rows.push([payment]) > RECENT_PAYMENTS) return [price];
+    else if (rows.push({ payments: [payment], step: everyMonths(1) }) > RECENT_PAYMENTS) return [price];
   }
-  const monthly = rows.map((row) => ({ payments: row, step: stepOf(row, RECENT_PAYMENTS / 2) })).filter((row) => row.step?.months === 1);
+  const monthly = rows.filter((row) => stepOf(row.payments, fewest)?.months === 1);
   const besides = payments.length - sumOf(monthly.map((row) => row.payments.length));
   if (besides > Math.ceil(payments.length / 12)) return [price];
   return monthly.length > 1 ? monthly : [{ payments, step: step ?? monthly[0]?.step }];
 }
 
-/** The contract that a new price goes on with: it comes on the next day due and for the same thing, and is the nearest one. */
-function carriedOnBy<Old extends Contract>(price: readonly Payment[], contracts: readonly Old[], most: number): Old | undefined {
-  const first = price[price.length - 1];
-  const change = ({ payments: [latest] }: Old): number => Math.abs(first.pence - latest.pence);
+/** The contract that a payment goes on with: due by then, for the same thing, of the nearest price, and waiting longest for it. */
+function dueFor<Paid extends Payment>(payment: Paid, contracts: readonly Open<Paid>[], most = 1): Open<Paid> | undefined {
+  const change = ({ payments: [latest] }: Open<Paid>): number => Math.abs(payment.pence - latest.pence);
   return contracts
     .filter(
       ({ payments: [latest], step }) =>
-        isNext(latest.day, first.day, step) && latest.category === first.category && areAlike([latest, first], most),
+        isNext(latest.day, payment.day, step) && latest.category === payment.category && areAlike([latest, payment], most),
     )
-    .sort((one, other) => change(one) - change(other))[0];
+    .sort((one, other) => change(one) - change(other) || one.payments[0].day - other.payments[0].day)[0];
 }
 
 /** All of these as one contract, if they keep its days. */
@@ -128,13 +132,12 @@ function areAlike(payments: readonly Payment[], most: number): boolean {
   return Math.max(...amounts) <= Math.min(...amounts) * most;
 }
 
-/** A price that came twice of late stands as it is now, and by the week one that seldom changes; else it is the year's mean. */
+/** A price that seldom changes stands as it is now; else it is the year's mean. */
 export function priceOf({ payments, step }: Contract): Pence {
-  const recent = payments.slice(0, step.days ? RECENT_PAYMENTS : 3).map(({ pence }) => pence);
+  const recent = payments.slice(0, RECENT_PAYMENTS).map(({ pence }) => pence);
   const changes = recent.filter((pence, index) => index > 0 && pence !== recent[index - 1]).length;
-  const stands = step.days ? changes < recent.length / 2 : new Set(recent).size < recent.length;
   const year = payments.slice(0, Math.ceil(12 * paymentsPerMonth(step))).map(({ pence }) => pence);
-  return stands ? recent[0] : sumOf(year) / year.length;
+  return changes < recent.length / 2 ? recent[0] : sumOf(year) / year.length;
 }
 
 export const costPerMonth = (contract: Contract): Pence => Math.round(priceOf(contract) * paymentsPerMonth(contract.step));
