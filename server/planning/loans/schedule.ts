@@ -1,6 +1,7 @@
 import { addMonths, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
-import { paymentsPerMonth, RECENT_PAYMENTS, stepOf } from '#server/ledger/engines/contractSteps';
+import { costPerMonth } from '#server/ledger/engines/contracts';
+import { RECENT_PAYMENTS, stepOf } from '#server/ledger/engines/contractSteps';
 import { instalment, interestOfDays, interestOn, lastAgreedMonth, termsOf, type Loan, type Terms } from './agreement';
 import { beginningOf, type Beginning } from './beginning';
 import { dueMonth, isRegular } from './dueMonth';
@@ -181,12 +182,12 @@ function close(
   };
 }
 
-/** What a month brings on average if payments come by the week: some months have one more than others. */
+/** What a month costs if payments come by the week: some months have one more than others. */
 function paidByTheWeek(payments: readonly LoanPaymentRecord[]): Pence | null {
-  const recent = payments.filter(isRegular).slice(-RECENT_PAYMENTS).reverse();
+  const regular = payments.filter(isRegular).map(({ day, pence, overpaidPence = 0 }) => ({ day, pence: pence - overpaidPence }));
+  const recent = regular.slice(-RECENT_PAYMENTS).reverse();
   const step = stepOf(recent, RECENT_PAYMENTS);
-  const regular = sumOf(recent.map(({ pence, overpaidPence = 0 }) => pence - overpaidPence));
-  return step?.days ? Math.round((regular / recent.length) * paymentsPerMonth(step)) : null;
+  return step?.days ? costPerMonth({ payments: recent, step }) : null;
 }
 
 /**
@@ -201,13 +202,12 @@ function adapt(
 ): Pick<Debt, 'instalment' | 'terms'> {
   if (asked.due === 0) return { instalment: 0 };
   const { key: terms, monthsLeft, rate, interest, overpaymentMode } = asked;
-  if (balance > 0 && extra > 0 && monthsLeft > 1 && overpaymentMode === 'REDUCE_MONTHLY_PAYMENT')
-    return { terms, instalment: instalment(balance, rate, monthsLeft - 1) };
+  const inTime = instalment(balance, rate, monthsLeft - 1);
+  if (balance > 0 && extra > 0 && monthsLeft > 1 && overpaymentMode === 'REDUCE_MONTHLY_PAYMENT') return { terms, instalment: inTime };
   const isWhole = isOver || regular >= asked.instalment * (1 - USUAL_PART);
-  const inTime = Math.max(asked.instalment, instalment(balance, rate, monthsLeft - 1));
-  const isUsual = weekly !== null || (isWhole && (count === 1 || regular <= inTime * (1 + USUAL_PART)));
-  const usual = weekly ?? regular;
-  return { terms, instalment: balance > 0 && regular > 0 && usual >= interest && isUsual ? usual : asked.instalment };
+  const isCaughtUp = count > 1 && regular > Math.max(asked.instalment, inTime) * (1 + USUAL_PART);
+  const usual = weekly ?? (isWhole && !isCaughtUp ? regular : asked.instalment);
+  return { terms, instalment: balance > 0 && regular > 0 && usual >= interest ? usual : asked.instalment };
 }
 
 /** What is left after a payment if interest is counted by the day. */
