@@ -32,6 +32,14 @@ export interface LabelBlock {
   position: Position;
 }
 
+/** Rows with one of these values in a column aren't payments. */
+export interface LeftOutValues {
+  column: string;
+  values: string[];
+  /** They name merchants. A bank that writes the day beside a merchant has another text for it next month. */
+  areNames?: true;
+}
+
 /** How a bank's file was mapped, in a form that next month's file can follow. */
 export interface MappingContent {
   version: 1;
@@ -40,8 +48,7 @@ export interface MappingContent {
   connections: { source: string; target: string }[];
   labelBlocks: LabelBlock[];
   conditionBlocks: ConditionBlock[];
-  /** Rows with one of these values in a column aren't payments. */
-  leftOut: { column: string; values: string[] }[];
+  leftOut: LeftOutValues[];
 }
 
 export interface SavedMapping extends MappingContent {

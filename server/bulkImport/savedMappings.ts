@@ -93,7 +93,11 @@ function parseMapping(value: unknown): MappingContent {
         to: text(to),
       })),
     })),
-    leftOut: list(mapping.leftOut, ({ column, values }) => ({ column: text(column), values: texts(values) })),
+    leftOut: list(mapping.leftOut, ({ column, values, areNames }) => ({
+      column: text(column),
+      values: texts(values),
+      ...(areNames === true && { areNames }),
+    })),
   };
 }
 

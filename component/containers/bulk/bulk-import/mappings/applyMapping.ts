@@ -3,11 +3,12 @@ import type { SavedMapping } from '#domain/savedMapping';
 import { normaliseCsvValueKey, quoteValues } from '../reading/valueKey';
 import { getTargetLabel } from '../session/attributes';
 import { getConnectionTargets } from '../session/connections';
-import type { CsvHeader, CsvValue, ImportSession } from '../session/importSession';
+import type { CsvHeader, ImportSession } from '../session/importSession';
 import { recordChange } from '../session/history';
-import { getDeletedKey, getDeletedValueIndexes } from '../session/items';
+import { getDeletedKey } from '../session/items';
 import { getInitialLabelValue, isLabelComplete, setLabelBlockValues } from '../session/labels';
-import { getMappingSignature, namerOf } from './mappingContent';
+import { getMerchantValueOriginalName } from '../session/merchantChoices';
+import { getMappingSignature } from './mappingContent';
 
 const columnDistance = 50;
 
@@ -75,36 +76,27 @@ function leaveOut(session: ImportSession, { leftOut }: SavedMapping, missing: st
   const found: string[] = [];
   const texts = { undone: 'Values that were left out are back.', redone: 'Values left out again.' };
   recordChange(session, texts, () => {
-    for (const { column, values } of leftOut) {
+    for (const { values, ...which } of leftOut) {
+      const { column, areNames } = which;
       const header = session.headers.find(({ label }) => normaliseCsvValueKey(label) === normaliseCsvValueKey(column));
       if (!header) {
         const lost = `The column "${column}" is missing: rows with ${quoteValues(values)} are no longer left out.`;
         missing.push(lost);
         session.doubt = `${session.doubt} ${lost}`.trim();
       }
-      const byText = header && groupByText(session, header);
-      const find = (text: string) => byText?.get(normaliseCsvValueKey(text)) ?? [];
+      const byText = groupBy(header?.values ?? [], (value) =>
+        areNames ? normaliseCsvValueKey(getMerchantValueOriginalName(value)) : value.key,
+      );
+      const find = (text: string) => byText.get(normaliseCsvValueKey(text)) ?? [];
       const [present, absent] = [values.filter((text) => find(text).length), values.filter((text) => !find(text).length)];
-      for (const { id } of present.flatMap(find)) session.deletedItems.add(getDeletedKey('csvValue', id));
-      if (absent.length) session.absentValues.push({ column, values: absent });
-      if (header && present.length) found.push(`${countRows(session, header)} with ${quoteValues(present)} in ${column} left out again.`);
+      const again = new Set(present.flatMap(find));
+      for (const { id } of again) session.deletedItems.add(getDeletedKey('csvValue', id));
+      if (absent.length) session.absentValues.push({ ...which, values: absent });
+      const rows = header?.valueIndexes.filter((index) => again.has(header.values[index])).length;
+      if (rows) found.push(`${rows === 1 ? '1 row' : `${rows} rows`} with ${quoteValues(present)} in ${column} left out again.`);
     }
   });
   return found;
-}
-
-/** A column's values by what the file says, and by how they are named. */
-function groupByText(session: ImportSession, header: CsvHeader): Map<string, { id: string }[]> {
-  const nameOf = namerOf(session, header);
-  const textsOf = (value: CsvValue) => new Set([value.key, normaliseCsvValueKey(nameOf(value))]);
-  const all = header.values.flatMap((value) => [...textsOf(value)].map((text) => ({ text, id: value.id })));
-  return groupBy(all, ({ text }) => text);
-}
-
-function countRows(session: ImportSession, header: CsvHeader): string {
-  const deleted = getDeletedValueIndexes(session, header);
-  const rows = header.valueIndexes.reduce((count, index) => count + Number(deleted.has(index)), 0);
-  return rows === 1 ? '1 row' : `${rows} rows`;
 }
 
 /** Cards may have gone from the settings since. */

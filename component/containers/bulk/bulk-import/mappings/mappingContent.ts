@@ -1,4 +1,5 @@
-import type { MappingContent } from '#domain/savedMapping';
+import { groupBy } from '#domain/groupBy';
+import type { LeftOutValues, MappingContent } from '#domain/savedMapping';
 import { getHeaderBlockPosition } from '../canvas/canvasLayout';
 import { getUniqueTexts, normaliseCsvValueKey } from '../reading/valueKey';
 import { getConnectionPairs, type ConnectionPair } from '../session/connections';
@@ -56,31 +57,25 @@ export function signMapping(mapping: MappingContent): string {
 }
 
 /** A month without declined payments must not forget that they aren't any. */
-function describeLeftOut(session: ImportSession): MappingContent['leftOut'] {
-  const found = session.headers.map((header) => ({
-    column: header.label,
-    values: [...getLeftOutValues(session, header), ...getAbsentValues(session, header)],
-  }));
-  const isHere = (column: string) => session.headers.some(({ label }) => normaliseCsvValueKey(label) === normaliseCsvValueKey(column));
-  const elsewhere = session.absentValues.filter(({ column }) => !isHere(column));
-  return [...found, ...elsewhere].filter(({ values }) => values.length > 0);
+function describeLeftOut(session: ImportSession): LeftOutValues[] {
+  const all = [...session.headers.flatMap((header) => getLeftOutValues(session, header)), ...session.absentValues];
+  const alike = groupBy(all, ({ column, areNames = false }) => `${areNames} ${normaliseCsvValueKey(column)}`);
+  return [...alike.values()].map((same) => ({ ...same[0], values: same.flatMap(({ values }) => values) }));
 }
 
-/** By what values are left out: a bank that writes the day beside a merchant has another text for it next month. */
-export function namerOf(session: ImportSession, header: CsvHeader): (value: CsvValue) => string {
-  return header === getMerchantHeader(session) ? getMerchantValueOriginalName : ({ label }) => label;
-}
-
-function getLeftOutValues(session: ImportSession, header: CsvHeader): string[] {
+/** Merchants go by their names, and single payments of one by their texts. */
+function getLeftOutValues(session: ImportSession, header: CsvHeader): LeftOutValues[] {
   const deleted = getDeletedValueIndexes(session, header);
   if (!deleted.size) return [];
-  const nameOf = namerOf(session, header);
-  const kept = new Set(header.values.flatMap((value, index) => (deleted.has(index) ? [] : nameOf(value))));
-  const leftOut = header.values.filter((_value, index) => deleted.has(index));
-  return getUniqueTexts(leftOut.map((value) => (kept.has(nameOf(value)) ? value.label : nameOf(value))));
-}
-
-function getAbsentValues(session: ImportSession, { label }: CsvHeader): string[] {
-  const key = normaliseCsvValueKey(label);
-  return session.absentValues.filter(({ column }) => normaliseCsvValueKey(column) === key).flatMap(({ values }) => values);
+  const [leftOut, kept] = [true, false].map((isOut) => header.values.filter((_value, index) => deleted.has(index) === isOut));
+  const column = header.label;
+  if (header !== getMerchantHeader(session)) return [{ column, values: leftOut.map(({ label }) => label) }];
+  const keptNames = new Set(kept.map(getMerchantValueOriginalName));
+  const isSingle = (value: CsvValue) => keptNames.has(getMerchantValueOriginalName(value));
+  const names = getUniqueTexts(leftOut.filter((value) => !isSingle(value)).map(getMerchantValueOriginalName));
+  const all: LeftOutValues[] = [
+    { column, values: leftOut.filter(isSingle).map(({ label }) => label) },
+    { column, values: names, areNames: true },
+  ];
+  return all.filter(({ values }) => values.length > 0);
 }

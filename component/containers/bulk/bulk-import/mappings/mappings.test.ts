@@ -66,21 +66,24 @@ test('a column that is gone is named, and no other one takes its lines', () => {
   expect(labelOf(session, 'amount')).toEqual([]);
 });
 
-test('a merchant stays left out where its bank writes the day beside it, and a single payment doesn’t', () => {
+test('a merchant stays left out where its bank writes the day beside it, and a single payment takes no others along', () => {
   const month = (number: string) =>
-    next(`Payee,Amount\n"EASY SAVER, FP 01/${number}/26",-200\n"EASY SAVER, FP 15/${number}/26",-50\n"TFL 02/${number}/26",-5`);
+    next(`Payee,Amount\n"EASY SAVER, FP 01/${number}/26",-200\n"EASY SAVER, FP 15/${number}/26",-50\n"TFL 02/${number}/26",-5\nTFL,-90`);
   const october = month('10');
   setConnection(october, column(october, 'Payee'), 'merchant');
   const leaveOut = (row: number) => october.deletedItems.add(getDeletedKey('csvValue', october.headers[0].values[row].id));
   const findAgain = () => {
     const november = month('11');
-    applyMapping(november, { ...saved, ...describeMapping(october) });
-    return november.deletedItems.size;
+    const { leftOut } = applyMapping(november, { ...saved, ...describeMapping(october) });
+    expect(describeMapping(november).leftOut).toEqual(describeMapping(october).leftOut);
+    return leftOut;
   };
   leaveOut(0);
-  expect(findAgain()).toBe(0);
+  expect(findAgain()).toEqual([]);
   leaveOut(1);
-  expect(findAgain()).toBe(2);
+  expect(findAgain()).toEqual(['2 rows with "EASY SAVER" in Payee left out again.']);
+  leaveOut(3);
+  expect(findAgain()).toEqual(['1 row with "TFL" in Payee left out again.', '2 rows with "EASY SAVER" in Payee left out again.']);
 });
 
 test('what was left out is remembered over a month that has none of it', () => {

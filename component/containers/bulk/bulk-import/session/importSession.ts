@@ -1,6 +1,6 @@
 import type { AccountNames } from '#domain/ledger/cardMovements';
 import type { Pence } from '#domain/money';
-import type { ConditionBlock, LabelBlock, Position, SavedMapping } from '#domain/savedMapping';
+import type { ConditionBlock, LabelBlock, Position, LeftOutValues, SavedMapping } from '#domain/savedMapping';
 import type { LedgerMode } from './attributes';
 import type { HistoryEntry } from './history';
 import type { MerchantChoice } from './merchantChoices';
@@ -82,7 +82,7 @@ export interface ImportSession {
   /** Of the mapping as last saved or applied. */
   savedMappingSignature: string;
   /** Values that the saved mapping leaves out and this file doesn't have. */
-  absentValues: { column: string; values: string[] }[];
+  absentValues: LeftOutValues[];
 }
 
 export function createImportSession(): ImportSession {
