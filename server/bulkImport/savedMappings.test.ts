@@ -12,7 +12,10 @@ const mapping: MappingContent = {
   connections: [{ source: 'csv_0', target: 'merchant' }],
   labelBlocks: [],
   conditionBlocks: [],
-  leftOut: [{ column: 'State', values: ['Declined'] }],
+  leftOut: [
+    { column: 'State', values: ['Declined'] },
+    { column: 'Payee', values: ['Easy Saver'], areNames: true },
+  ],
 };
 const save = (body: object) => user.post('/api/bulk-import/mappings', { title: 'Monzo', mapping, ...body });
 const titles = async (who = user) => (await who.get('/api/bulk-import/mappings')).mappings.map(({ title }: { title: string }) => title);
