@@ -83,8 +83,8 @@ export function findNamedAccounts({ brokerages }: Household, text: string): stri
 /** What linked brokerages count, or may count. */
 interface Capital {
   accounts: readonly string[];
-  /** By the payment's own text. */
-  isNamed: boolean;
+  /** Nobody need be asked. */
+  isSure: boolean;
 }
 
 /**
@@ -100,7 +100,9 @@ export function findCapital<Payment extends BankMoney>(household: Household, pay
     for (const payment of alike) {
       const isNamed = payment.named.length > 0;
       if (others.includes(payment) || toldOf.length + Number(isNamed) <= others.length) continue;
-      capital.set(payment, { accounts: isNamed ? payment.named : toldOf.map((each) => told.get(each)!.accountId), isNamed });
+      const accounts = isNamed ? payment.named : toldOf.map((each) => told.get(each)!.accountId);
+      // What a brokerage pays out it mostly tells of before that arrives.
+      capital.set(payment, { accounts, isSure: isNamed && (told.has(payment) || payment.amount < 0) });
     }
   }
   return capital;
@@ -134,11 +136,24 @@ function isSameMoney({ amount, currency, named }: BankMoney, transfer: Transfer,
 }
 
 /** Whether a brokerage would have told of a payment by now. */
-function isAllTold({ transfers }: Household, { day, amount, named }: BankMoney): boolean {
-  // What it pays out it tells of before that arrives.
-  const toldBy = amount < 0 ? addDays(day, TRAVELS_DAYS) : day;
+function isAllTold({ transfers }: Household, { day, named }: BankMoney): boolean {
   const asked = named.length > 0 ? transfers.filter(({ accountId }) => named.includes(accountId)) : transfers;
-  return asked.some(({ since, until }) => since <= day && until >= toldBy);
+  return asked.some(({ since, until }) => since <= day && until >= addDays(day, TRAVELS_DAYS));
+}
+
+/** What stands in the ledger from one day to another, but for what brokerages have brought themselves. */
+export function readRows(household: Household, from: Day, until: Day): BankMoney[] {
+  const { store, userId, currency } = household;
+  const rows = store
+    .prepare(
+      `SELECT name AS payee, day, iif(ledger = 'Income', pence, -pence) AS amount FROM ledger_entries
+       WHERE user_id = ? AND day BETWEEN ? AND ? AND ledger IN ('Income', 'Spending') AND brokerage IS NULL`,
+    )
+    .all(userId, from, until) as Pick<BankMoney, 'payee' | 'day' | 'amount'>[];
+  return [...groupBy(rows, ({ payee }) => payee)].flatMap(([payee, same]) => {
+    const named = findNamedAccounts(household, payee);
+    return same.map((row) => ({ ...row, currency, named }));
+  });
 }
 
 /** What the feeds of other accounts have told of, and the user has left out. */

@@ -151,7 +151,7 @@ export class BrokerageLinks {
         message:
           'It no longer counts, and what was paid in is back in your main account. If you got more or less than that, add the difference to your ledger.',
       });
-    const count = countTwice(this.context.store, link.userId, newest);
+    const count = countTwice(this.context, link.userId, newest);
     if (count > 0)
       tellOfLink(this.context, link, 'brokerage', {
         title: `What you paid into ${name} may count twice`,

@@ -1,12 +1,15 @@
 import { nameOfPayment, type FilePayment, type FoundPayment, type ReviewedPayment } from '#domain/bulkImport';
-import { parseDay } from '#domain/dates';
+import { addDays, parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
-import { findCapital, findNamedAccounts, readLeftOut } from '#server/bankPayments/brokerages';
+import { findCapital, findNamedAccounts, readLeftOut, readRows } from '#server/bankPayments/brokerages';
 import { findInLedger } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 import { findNamed, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
+
+/** What is paid again and again is mostly paid within a year. */
+const REPEATS_WITHIN_DAYS = 366;
 
 interface AskedPayment extends ReviewedPayment {
   account: string;
@@ -40,7 +43,7 @@ function readAsked(sent: readonly Record<string, unknown>[]): AskedPayment[] {
   }));
 }
 
-/** What went to the user's brokerages, or may have; and whether it says so. A card's bill has nothing to do with them. */
+/** What went to the user's brokerages, or came from there, and whether that is sure. A card's bill has nothing to do with them. */
 function findTransfers(household: Household, payments: readonly AskedPayment[]): Map<AskedPayment, boolean> {
   if (household.brokerages.length === 0) return new Map();
   const { currency } = household;
@@ -52,8 +55,10 @@ function findTransfers(household: Household, payments: readonly AskedPayment[]):
     return { payment, payee, day, amount: pence, currency, named: findNamedAccounts(household, payee) };
   });
   const accounts = new Set(payments.map(({ account }) => household.accountOf(account).id));
-  const capital = findCapital(household, [...paid, ...readLeftOut(household, [...accounts])]);
-  return new Map(paid.flatMap((each) => (capital.has(each) ? [[each.payment, capital.get(each)!.isNamed]] : [])));
+  const first = Math.min(...paid.map(({ day }) => day));
+  const earlier = paid.length > 0 ? readRows(household, addDays(first, -REPEATS_WITHIN_DAYS), addDays(first, -1)) : [];
+  const capital = findCapital(household, [...paid, ...earlier, ...readLeftOut(household, [...accounts])]);
+  return new Map(paid.flatMap((each) => (capital.has(each) ? [[each.payment, capital.get(each)!.isSure]] : [])));
 }
 
 /** Those that earlier files have brought, by their own names, and those that a linked brokerage counts. */
@@ -68,13 +73,13 @@ function findCounted(
   const found = new Map<ReviewedPayment, FoundPayment>();
   for (const payment of payments) {
     const { key, inFile } = payment;
-    const isCapital = capital.get(payment) === true;
-    if (!isCapital && !isNamed(key)) continue;
+    const isInLedger = isNamed(key);
+    if (!isInLedger && capital.get(payment) !== true) continue;
     // In steps of as many as there are, so that no two get the same.
     const count = counts.get(nameOfPayment(inFile, 0))!;
-    let numberAsAnother = (inFile.number ?? 0) + count;
+    let numberAsAnother = inFile.number ?? 0;
     while (isNamed(keyOfPayment(inFile, numberAsAnother))) numberAsAnother += count;
-    found.set(payment, { why: isCapital ? 'brokerage' : 'file', numberAsAnother });
+    found.set(payment, { why: isInLedger ? 'file' : 'brokerage', numberAsAnother });
   }
   return found;
 }
