@@ -291,6 +291,9 @@ test('a row opens its details and its menu, each closed by what closes it', asyn
   expect(document.activeElement).toBe(icon);
   await userEvent.keyboard('{Enter}{Tab}');
   expect(menu(), 'whoever types a payment there must not come upon "Delete"').toBeNull();
+  icon.focus();
+  await userEvent.keyboard('{Enter}8');
+  expect([menu(), document.activeElement]).toEqual([null, icon]);
 
   click(icon);
   click(menu().querySelector('.transactionDropdownToggle span')!);

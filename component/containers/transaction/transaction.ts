@@ -194,6 +194,7 @@ export class Transaction extends Container {
     UiElement.onEvent('transactionListScroll', 'scroll', 'hideRowOverlay', () => this.#overlays.hideWhenScrolled(), { passive: true });
     UiElement.onEvent(window, 'resize', 'hideRowOverlay', hideOverlay);
     UiElement.onEvent(window, 'keydown', 'hideRowOverlay', hideOverlay, { key: 'Escape' });
+    UiElement.onEvent(document, 'keydown', 'rowOverlayKeys', (event) => this.#overlays.handleKeydown(event));
     UiElement.onEvent(document, 'keydown', 'rowMenuKeys', (event) => this.#menus.handleKeydown(event));
     UiElement.onEvent(document, 'click', 'rowOverlayOutsideClick', (event) => this.#overlays.handleDetachedOverlayDocumentClick(event));
     UiElement.onEvent(document, 'pointerover', 'badgeHover', (event) => this.#cards.handleIndicatorMouseOver(event));

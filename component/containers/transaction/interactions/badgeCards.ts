@@ -29,13 +29,9 @@ export class BadgeCards {
     UiEvents.mouseOutDistance([badge, copy], hide, 20, 0);
   }
 
-  /** The card would cover rows for whoever has tabbed on. */
   handleSubscriptionIndicatorFocus({ target }: Event): void {
     const badge = watchBadgeOf(target);
-    const { active, isReturningFocus } = this.overlays;
-    if (badge && !isReturningFocus) this.showIndicatorOverlay(badge);
-    else if (active?.type === 'subscription-hover' && ![active.anchor, active.copy].some((part) => part.contains(target as Node)))
-      this.overlays.hideDetachedOverlay();
+    if (badge && !this.overlays.isReturningFocus) this.showIndicatorOverlay(badge);
   }
 
   handleSubscriptionIndicatorKeydown(event: KeyboardEvent): void {

@@ -1,3 +1,5 @@
+import { closeBehindTab } from '#containers/shared-ui/dialogKeyboard';
+
 type OverlayType = 'menu' | 'dpa-hover' | 'subscription-hover';
 
 interface Overlay {
@@ -75,6 +77,20 @@ export class DetachedOverlays {
   /** A list also scrolls to keep its rows in place while others come and go above them. */
   hideWhenScrolled(): void {
     if (this.#active && Math.abs(this.#active.anchor.getBoundingClientRect().top - this.#active.top) > 1) this.hideDetachedOverlay();
+  }
+
+  /**
+   * Tab goes on from the row, and through the buttons of a card alone. Letters close it: whoever types a payment while the
+   * entry form is closed must come upon nothing that deletes another one.
+   */
+  handleKeydown(event: KeyboardEvent): void {
+    if (!this.#active) return;
+    const { copy, type } = this.#active;
+    const hide = (): void => this.hideDetachedOverlay();
+    const isTab = event.key === 'Tab';
+    const isLetter = event.key.length === 1 && event.key !== ' ';
+    if (isTab && type !== 'menu' && copy.contains(document.activeElement)) closeBehindTab(copy, event, hide);
+    else if (isTab || isLetter) hide();
   }
 
   /** Clicks elsewhere close it, and so does a choice from a menu. */

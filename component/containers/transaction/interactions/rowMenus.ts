@@ -23,14 +23,13 @@ export class RowMenus {
     else UiEvents.mouseOutDistance([icon, copy], () => this.#hideOf(icon), 28);
   }
 
-  /** Enter and Space press the arrow; in an open menu the arrow keys move, and Tab goes on from its row: it must lead nobody to "Delete". */
+  /** Enter and Space press the arrow; in an open menu the arrow keys move. */
   handleKeydown(event: KeyboardEvent): void {
     const { target, key } = event;
     const icon = target instanceof Element ? target.closest<HTMLElement>('.rowDropDownMenuIcon') : null;
     const menu = this.overlays.active?.type === 'menu' ? this.overlays.active.copy : null;
     if (icon && (key === 'Enter' || key === ' ')) icon.click();
     else if (menu && key in steps) focusItem(menu, steps[key]);
-    else if (menu && key === 'Tab') return this.overlays.hideDetachedOverlay();
     else return;
     event.preventDefault();
   }
