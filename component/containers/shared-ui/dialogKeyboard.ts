@@ -80,17 +80,16 @@ export class DialogKeyboard {
   release(): void {
     if (!this.dialog) return;
     this.listening.abort();
+    const { dialog, returnFocus } = this;
     const above = holders[holders.indexOf(this) + 1];
     holders.splice(holders.indexOf(this), 1);
-    // A shortcut closes what lies below another dialog: that one keeps the focus, and gives it back later.
-    if (above?.dialog?.contains(document.activeElement)) above.returnFocus = this.returnFocus;
-    else this.giveFocusBack();
     this.dialog = null;
-  }
-
-  private giveFocusBack(): void {
-    if (this.dialog!.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
-    if (this.returnFocus instanceof HTMLElement) focusNear(this.returnFocus);
+    const hasFocus = dialog.contains(document.activeElement);
+    // A shortcut may close it below another one, which keeps the focus. What opened that from here goes with it.
+    if (above && dialog.contains(above.returnFocus)) above.returnFocus = returnFocus;
+    if (above && !hasFocus) return;
+    if (hasFocus) (document.activeElement as HTMLElement).blur();
+    if (returnFocus instanceof HTMLElement) focusNear(returnFocus);
     if (holders.length === 0) startAtLedger();
   }
 
