@@ -4,7 +4,7 @@ import '#containers/shared-ui/select/customSelect';
 import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
-import { isLineOfText } from '#core/elements/lineOfText';
+import { sendByEnter } from '#core/elements/lineOfText';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
@@ -107,7 +107,7 @@ export class InputLedger extends Container {
       FundChoice.update();
     });
     for (const type of ['input', 'change']) UiElement.onEvent('addToLedgerInputs', type, 'entryTyped', () => this.#adding.beginNext());
-    UiElement.onEvent('addToLedgerInputs', 'keydown', 'entryKeys', (event) => addByEnter(event), { key: 'Enter' });
+    sendByEnter('addToLedgerInputs');
     MerchantIconPreview.reset({ animate: false });
     EntryForm.configure(EntryForm.mode);
     anchorPanels();
@@ -168,13 +168,6 @@ export class InputLedger extends Container {
     if (entry.icon) this.#merchants.showIcon(entry.icon);
     this.#loans.renderBreakdown();
   }
-}
-
-/** Enter in a field adds the entry, as the button does. */
-function addByEnter(event: KeyboardEvent): void {
-  if (event.defaultPrevented || event.isComposing || !isLineOfText(event)) return;
-  event.preventDefault();
-  document.getElementById('addToLedger')?.click();
 }
 
 function applyByEnter(event: KeyboardEvent): void {

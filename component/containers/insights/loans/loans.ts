@@ -4,6 +4,7 @@ import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { bringLedgerIntoView } from '#containers/transaction-graphs/ledgerInView';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { sendByEnter } from '#core/elements/lineOfText';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
@@ -220,8 +221,7 @@ export class Loans extends Container {
     for (const id of selectorIds) UiElement.onEvent(id, 'change', 'Loans:select', () => this.selectLoan(UiElement.getValue(id)));
 
     for (const id of ['addNewLoan', 'addAdjustableLoan']) UiEvents.onClick(`#${id}`, () => whileBusy(id, () => this.#newLoan.addNewLoan()));
-    for (const form of document.querySelectorAll<HTMLElement>('.loanForm'))
-      UiElement.onEvent(form, 'keydown', 'Loans:enter', pressButton, { key: 'Enter' });
+    for (const form of document.querySelectorAll<HTMLElement>('.loanForm')) sendByEnter(form);
     UiElement.onEvent('interestType', 'change', 'Loans:interest', () => this.#newLoan.interest.toggleInterestType());
     UiEvents.onClick('#addInterestPeriod', () => this.#newLoan.interest.addInterestPeriod());
     UiEvents.onClick('.removeInterestPeriod', (_event, { dataset }) =>
@@ -270,11 +270,4 @@ export class Loans extends Container {
 
 function focusName(): void {
   document.getElementById('newLoanName')?.focus({ preventScroll: true });
-}
-
-/** Enter in a field sends its form. */
-function pressButton({ target, currentTarget }: Event): void {
-  if (!(target instanceof HTMLInputElement)) return;
-  const buttons = (currentTarget as Element).querySelectorAll<HTMLElement>('.button-primary');
-  [...buttons].find((button) => button.checkVisibility())?.click();
 }

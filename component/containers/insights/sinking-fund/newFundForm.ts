@@ -4,6 +4,7 @@ import { isInSight } from '#containers/shared-ui/shortcuts/inSight';
 import { fillFields, readFields, type FieldValues } from '#containers/shared-ui/unfinished/formFields';
 import { UiElement } from '#core/elements/element';
 import { showProblem } from '#core/elements/fieldProblem';
+import { sendByEnter } from '#core/elements/lineOfText';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { UserState } from '#core/state/userState';
@@ -24,7 +25,7 @@ export class NewFundForm {
     MoneyField.mark('newGoalTarget');
     UiEvents.onClick('#newSinkFund', () => this.toggle());
     UiEvents.onClick('#addNewGoal', () => this.add());
-    UiElement.onEvent('sinkingFundControls', 'keydown', 'SinkingFund:create', (event) => this.#followEnter(event), { key: 'Enter' });
+    sendByEnter('sinkingFundControls');
     UiElement.onEvent(document, 'pointerdown', 'SinkingFund:newFundOutside', (event) => this.#closeFromOutside(event));
   }
 
@@ -97,13 +98,6 @@ export class NewFundForm {
   #setOpen(isOpen: boolean): void {
     byId('sinkingFundControls').hidden = !isOpen;
     Object.assign(byId('newSinkFund'), { ariaExpanded: String(isOpen) }).dataset.open = String(isOpen);
-  }
-
-  #followEnter(event: KeyboardEvent): void {
-    if (!(event.target instanceof HTMLInputElement)) return;
-    // Or the button that gets the focus next would be pressed.
-    event.preventDefault();
-    void this.add();
   }
 
   /**

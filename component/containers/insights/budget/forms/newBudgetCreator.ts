@@ -4,6 +4,7 @@ import { isInSight } from '#containers/shared-ui/shortcuts/inSight';
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
+import { sendByEnter } from '#core/elements/lineOfText';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
@@ -50,15 +51,7 @@ export class NewBudgetCreator {
     UiEvents.onClick('#clearBudgetCategories', () => this.#tick(false));
     UiEvents.onClick('#saveNewBudget', () => whileBusy('saveNewBudget', () => this.createNewBudget()));
     UiElement.onEvent('newBudgetCategories', 'change', 'Budget:newCategories', () => this.#showCount());
-    UiElement.onEvent(
-      'newBudgetDropdown',
-      'keydown',
-      'Budget:create',
-      (event) => {
-        if (event.target instanceof HTMLInputElement && event.target.type === 'text') document.getElementById('saveNewBudget')!.click();
-      },
-      { key: 'Enter' },
-    );
+    sendByEnter('newBudgetDropdown');
     UiElement.onEvent(document, 'pointerdown', 'Budget:newBudgetOutside', (event) => this.#closeFromOutside(event));
   }
 
