@@ -10,16 +10,10 @@ import {
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { write } from '#core/elements/write';
-import { EventBus } from '#core/eventBus';
+import { FinancialState } from '#core/state/financialState';
 import { sameList } from '#core/state/selections';
 import { NO_FILTER, type FilterGroup, type FilterMode, type FilterToken } from '#domain/ledger/query';
 import { groupChoices, monthChoices, yearChoices, yearlyChoices, type Choice } from './filterChoices';
-
-declare module '#core/eventBus' {
-  interface Topics {
-    'ProductTour:Month': { month: number; year: number } | null;
-  }
-}
 
 type Select = HTMLElementTagNameMap['custom-select'];
 
@@ -60,9 +54,8 @@ export function refreshChoices(loans: readonly Choice[] = [], spending = getTool
   mirrorGroups();
 }
 
-/** The months in which the ledger opens: this one, but for the tour's household. */
 export function openingScope(): { months: number[]; years: number[] } {
-  const { month, year } = EventBus.get('ProductTour:Month') ?? { month: Calendar.MONTH, year: Calendar.THIS_YEAR };
+  const { month, year } = FinancialState.OPENS_IN ?? { month: Calendar.MONTH, year: Calendar.THIS_YEAR };
   return { months: [month], years: [year] };
 }
 

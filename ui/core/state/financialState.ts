@@ -46,6 +46,8 @@ export const FinancialState = {
     const years = this.YEARS.map(Number).filter((year) => Number.isInteger(year) && year > 0);
     return years.length > 0 ? Math.min(...years) : new Date().getFullYear();
   },
+  /** The month in which the ledger opens, unless it is this one. */
+  OPENS_IN: null as { month: number; year: number } | null,
   TOTALS: { FIXED: 0, SPENT: 0 },
   SPENDING: { TOTAL: 0, MONTHLY_TOTALS: twelveZeros() },
   INCOME: { TOTAL: 0, BASELINE: 0, MONTHLY_TOTALS: twelveZeros() },

@@ -15,7 +15,7 @@ import type { TourSnapshot } from '#domain/productTour';
 
 /** Fills the stores as at the start of the page, with the household's money. */
 export function fillMoney(snapshot: TourSnapshot): void {
-  const { initial, state } = structuredClone(snapshot);
+  const { initial, state, selection } = structuredClone(snapshot);
   const { config, cards, budgets, merchantMap, transactions, transactionFilterOptions, years } = state;
   const { TOOLTIPS } = UserState.INTERFACE;
   // How the page looks stays the user's own choice.
@@ -25,6 +25,7 @@ export function fillMoney(snapshot: TourSnapshot): void {
   fillBudgets(budgets);
   fillMerchantMap(merchantMap);
   fillTransactions({ transaction: transactions, transactionFilterOptions, years });
+  FinancialState.OPENS_IN = selection;
   fillSinkingFunds(state.sinkingFunds);
   fillPortfolio(state.portfolio);
   fillLoans(initial.loans);

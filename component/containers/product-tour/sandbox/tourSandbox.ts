@@ -92,7 +92,6 @@ export class TourSandbox {
     overtakeReads();
     if (hasMoney) fillMoney(snapshot);
     if (hasBanks) applyBanksToUserState(exampleBanks());
-    if (hasMoney) EventBus.set('ProductTour:Month', snapshot.selection);
     if (hasMoney) EventBus.set('ProductTour:Connections', exampleConnections(snapshot.state.portfolio?.account, { hasBanks }));
     for (const store of stores) store.copyTheRest();
 
@@ -104,7 +103,6 @@ export class TourSandbox {
       for (const store of stores) store.giveBack();
       Object.assign(UserState, { HAS_SEEN_INTRO, HAS_SEEN_MOBILE_INTRO });
       if (EventBus.get('ProductTour:Connections')) EventBus.set('ProductTour:Connections', null);
-      EventBus.set('ProductTour:Month', null);
       EventBus.emit('BulkImport:ProductTourReset');
       InterfaceVisibility.applyInterfaceVisibility();
     };
