@@ -17,10 +17,7 @@ export function anchorPanels(): void {
   const room = `(100vw - min(400px, 100vw - ${2 * edge}px))`;
   // Where hardly anything is left beside it, it stands in the middle.
   panel.style.left = width < 600 ? `calc(${room} / 2)` : `min(${left + 0.3 * width + 15}px, calc(${room} - ${edge}px))`;
-  // A low window would leave no room for the fields.
-  const panelTop = `min(${top}px, max(40px, 100vh - 300px))`;
-  panel.style.top = panelTop;
-  panel.style.setProperty('--panel-top', panelTop);
+  panel.style.setProperty('--main-top', `${top}px`);
   schedule.style.left = `${left + width / 2}px`;
   schedule.style.top = `${top + 0.3 * height}px`;
 }
