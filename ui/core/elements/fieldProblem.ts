@@ -1,6 +1,6 @@
 import { unmarkField } from './invalidFields';
 import { ListenerRegistry } from './listeners';
-import { ringInRed } from './warningRing';
+import { endRing, ringInRed } from './warningRing';
 
 const note = Object.assign(document.createElement('p'), { className: 'field-note', role: 'alert', popover: 'manual' });
 let noted: HTMLElement | undefined;
@@ -30,6 +30,7 @@ export function showProblem(el: HTMLElement, problem: string): void {
 }
 
 export function clearProblem(el: HTMLElement): void {
+  endRing(el);
   for (const each of [el, ...groupOf(el).querySelectorAll('[aria-invalid]')]) each.ariaInvalid = null;
   const line = lineOf(el);
   if (line) line.textContent = '';

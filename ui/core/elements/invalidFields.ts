@@ -1,5 +1,5 @@
 import { ListenerRegistry } from './listeners';
-import { ringInRed } from './warningRing';
+import { endRing, ringInRed } from './warningRing';
 
 /** Rings a field that is missing or wrong for a while. Whoever listens hears it of the field until that changes. */
 export function markField(field: HTMLElement, duration?: number): void {
@@ -11,6 +11,7 @@ export function markField(field: HTMLElement, duration?: number): void {
 
 export function unmarkField(field: HTMLElement): void {
   if (!field.dataset.marked) return;
+  endRing(field);
   field.ariaInvalid = null;
   delete field.dataset.marked;
 }
