@@ -127,7 +127,7 @@ export class LedgerDeletion {
       reads: ['bankSync', 'loans', 'transactions'],
       source: 'loan_repayment_delete',
       send: () => this.lumetoService.delete({ repaymentId: id }, 'loan/repayments'),
-      warn: { title: failed, message: 'The loan payment was not deleted.' },
+      warn: warnOf(name || 'Loan payment'),
       record: { title: `Deleted loan payment: ${name || 'Loan'}`, amount: Math.abs(Number(amount)), details: [date] },
     });
   }
