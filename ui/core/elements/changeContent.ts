@@ -11,7 +11,7 @@ function keyOf(node: Node): string {
   if (node.id) return key;
   for (const { name, value } of node.attributes) {
     if (!name.startsWith('data-') || name.startsWith('data-tooltip')) continue;
-    key += ` ${value}`;
+    key += ` ${name}=${value}`;
     // Whoever presses a button that has the focus means all that it said.
     if (node.localName !== 'button') break;
   }
@@ -26,8 +26,11 @@ const isSameContent = (before: Node, now: Node) =>
 export function changeContent(host: Element, markup: ParentNode): void {
   const shown = new Map<string, Node[]>();
   for (const node of host.childNodes) {
+    if (!sources.has(node) && !(node instanceof Text)) continue;
     const key = keyOf(sources.get(node) ?? node);
-    if (sources.has(node) || node instanceof Text) shown.set(key, [...(shown.get(key) ?? []), node]);
+    const others = shown.get(key);
+    if (others) others.push(node);
+    else shown.set(key, [node]);
   }
   const nodes = [...markup.childNodes].map((source) => {
     const node = shown.get(keyOf(source))?.shift() ?? create(source);

@@ -23,6 +23,16 @@ test('somebody types on while the rows around change, move and go', () => {
   expect([details.open, find('[data-name=b]').className]).toEqual([true, 'row marked isChanged']);
 });
 
+test('the same words are written again where others have emptied the place or drawn in it', () => {
+  const rows = html`${row('a', 'one')}${row('b', 'two')}`;
+  for (const change of [() => find('[data-name=a]').remove(), () => document.body.replaceChildren(), () => write(document.body, 'None')]) {
+    write(document.body, rows);
+    change();
+    write(document.body, rows);
+    expect(document.body.innerText.match(/\w+/g)).toEqual(['one', 'two']);
+  }
+});
+
 test('a button that means something else by now loses the focus', () => {
   const button = (action: string) => html`<button data-id="1" data-action="${action}">Go on</button>`;
   write(document.body, row('a', 'one', button('keep')));
