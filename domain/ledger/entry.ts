@@ -28,6 +28,8 @@ export interface LedgerEntry {
   isDpa?: boolean;
   /** The opening balance holds its money already: the user's cash stays as it is. False where it would, had the row an earlier day. */
   isInOpening?: boolean;
+  /** The opening balance holds its money already, and the user's cash moved all the same. */
+  isCountedTwice?: true;
   brokerage?: BrokerageRecord;
   isSubscription?: string;
   subscription?: SubscriptionFlag & Partial<TrackedSubscription>;

@@ -23,7 +23,7 @@ import {
   readOpeningBalance,
 } from './entryRules';
 import { admitLoanPayment } from './loanPayments';
-import { leaveToOpening } from './opening';
+import { stayWithOpening, trustOpening } from './opening';
 import type { StoredEntry } from './storedEntry';
 import { moveSubscriptionChoices } from './subscriptionChoices';
 
@@ -40,7 +40,7 @@ type Readers = Record<string, (value: unknown, edited: Edited) => Change>;
 const amount: Readers[string] = (value) => ({ pence: readWritten(value) });
 const date: Readers[string] = (value) => ({ day: readDay(value) });
 /** The opening balance was counted after it, and holds its money already. */
-const isInOpening: Readers[string] = () => ({ inOpening: 1 });
+const isInOpening: Readers[string] = () => ({ inOpening: 'holds' });
 const description: Readers[string] = (value) => ({ description: readDescription(value) || null });
 const payment: Readers = {
   amount,
@@ -112,7 +112,8 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
   if (changed.length > 0) {
     moveFundMoney(edited, next, raise);
     updateEntry(store, next);
-    if (next.inOpening) leaveToOpening(store, userId, [row.id]);
+    if (isBaselineIncome(row)) trustOpening(store, userId);
+    else stayWithOpening(store, userId, row.id, next.inOpening);
     const isFiledAnew = changed.some((column) => ['name', 'category', 'card', 'region'].includes(column));
     const isMerchants = !row.brokerage && (row.ledger === 'Spending' || row.ledger === 'Income');
     const merchant = { ...next, card: row.ledger === 'Spending' ? next.card : undefined };
@@ -167,7 +168,7 @@ function describe(row: StoredEntry): Record<string, string> {
   const overpayment = row.overpaidPence === null ? '' : fromPence(row.overpaidPence).toFixed(2);
   const { name, category, card, region, description: text, sinkingFund } = row;
   const texts = { name, category, card, region, sinking_fund: sinkingFund ?? '', description: text ?? '' };
-  return { ...texts, date: formatDay(row.day), overpayment, main_account: row.inOpening === 1 ? 'Not counted' : 'Counted' };
+  return { ...texts, date: formatDay(row.day), overpayment, main_account: row.inOpening === 'holds' ? 'Not counted' : 'Counted' };
 }
 
 function record({ context, userId, row }: Edited, next: StoredEntry): void {

@@ -4,6 +4,7 @@ import { addLoan } from '#server/planning/loans/storedLoans';
 import { addFund } from '#server/planning/sinkingFunds';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 import { writeCards } from './cards';
+import { addEntry } from './entries';
 import { movedBetween, readFigures, readRows } from './testing/standing';
 
 const region = 'United Kingdom';
@@ -152,4 +153,23 @@ test('a purchase where one also has a subscription is tracked only as part of th
   expect(await track()).toMatchObject({ success: false, message: expect.stringContaining('category Subscription') });
   await user.post('/insert/edit', { id: transactionId, tag: 'Spending', updates: { category: 'Subscription' } });
   expect(await track()).toMatchObject({ success: true });
+});
+
+test('a payment that the opening balance holds is known to count twice, until that balance or its day is put right', async () => {
+  const opening = { ledger: 'Income', day: 20260311, pence: 100_000, name: 'baseline', category: 'baseline' } as const;
+  const openingId = addEntry(app.context.store, user.id, opening);
+  const type = async (change: object) => (await user.post('/insert/spending', { ...coffee, ...change })).stored[0];
+  const twice = async () => {
+    const rows: LedgerEntry[] = (await user.get('/api/transactions/bootstrap')).transaction;
+    return rows.filter(({ isCountedTwice }) => isCountedTwice).map(({ name }) => name);
+  };
+  await type({ name: 'Shoes', card: 'Amex' });
+  await type({ name: 'Today', date: '11/03/2026' });
+  const { id } = await type({ name: 'Rent' });
+  await type({ name: 'Insurance', isDpa: '2' });
+  expect(await twice()).toEqual(['Insurance', 'Rent', 'Insurance']);
+  await user.post('/insert/edit', { id, tag: 'Spending', updates: { date: '12/03/2026' } });
+  expect(await twice()).toEqual(['Insurance', 'Insurance']);
+  await user.post('/insert/edit', { id: openingId, tag: 'Income', updates: { amount: 1050 } });
+  expect(await twice()).toEqual([]);
 });

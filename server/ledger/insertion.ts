@@ -26,6 +26,7 @@ import {
   readReceivingCard,
 } from './entryRules';
 import { admitLoanPayment } from './loanPayments';
+import { noteCountedTwice } from './opening';
 import { addReserveMovement, readReserve } from './reserve';
 import type { NewEntry } from './storedEntry';
 
@@ -53,6 +54,7 @@ function once(add: (context: ServerContext, userId: number, request: Request, ra
     const id = known ?? add(context, userId, request, raise, origin);
     if (known === undefined) {
       context.store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?').run(key, id);
+      if (origin === typed) noteCountedTwice(context.store, userId, id);
       raise('transactions');
     }
     return { rowId: id, stored: readRows(context.store, userId, id) };

@@ -1,10 +1,13 @@
 import { dayOf } from '#domain/dates';
 import { BASELINE } from '#domain/ledger/entry';
+import { movesCash } from '#domain/ledger/kinds';
 import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
-import { addEntry } from './entries';
+import { readCards } from './cards';
+import { addEntry, findEntry } from './entries';
 import { addReserveMovement, OPENING_DAY } from './reserve';
+import type { StoredEntry } from './storedEntry';
 
 /** What a new user starts with. The part put aside comes out of the whole. */
 export function addOpeningBalance({ store, now }: ServerContext, userId: number, opening: { baseline: Pence; reserve: Pence }): void {
@@ -20,16 +23,37 @@ export function openingBalance(store: Store, userId: number): Pence | undefined 
     .get(userId) as Pence | undefined;
 }
 
+/** Of a purchase that is spread over months the first row's id and day count. */
+const OLDER = `ifnull((SELECT first_day FROM ledger_spreads WHERE id = spread_id), day)`;
+const OF_IDS = `+user_id = @userId AND id IN (SELECT value FROM json_each(@ids) UNION
+  SELECT id FROM ledger_entries WHERE spread_id IN (SELECT value FROM json_each(@ids)))`;
+
 /**
  * The opening balance was counted after these payments, so they leave the main account as it is; but not for as long as one has a
- * later day. A purchase that is spread over months goes by the id and the day of its first row.
+ * later day.
  */
 export function leaveToOpening(store: Store, userId: number, ids: readonly number[]): void {
   store
-    .prepare(
-      `UPDATE ledger_entries
-       SET in_opening = iif(ifnull((SELECT first_day FROM ledger_spreads WHERE id = spread_id), day) <= ${OPENING_DAY}, 1, -1)
-       WHERE user_id = @userId AND ifnull(spread_id, id) IN (SELECT value FROM json_each(@ids))`,
-    )
+    .prepare(`UPDATE ledger_entries SET in_opening = iif(${OLDER} <= ${OPENING_DAY}, 'holds', 'would') WHERE ${OF_IDS}`)
     .run({ userId, ids: JSON.stringify(ids) });
+}
+
+/** Somebody new types this month's rent, though the opening balance was counted after it. */
+export function noteCountedTwice(store: Store, userId: number, id: number): void {
+  const { ledger, card, sinkingFund } = findEntry(store, userId, id)!;
+  const isCash = sinkingFund === null && movesCash({ ledger }, readCards(store, userId).CREDIT.includes(card));
+  store
+    .prepare(`UPDATE ledger_entries SET in_opening = iif(@isCash AND ${OLDER} < ${OPENING_DAY}, 'twice', NULL) WHERE ${OF_IDS}`)
+    .run({ userId, ids: JSON.stringify([id]), isCash: Number(isCash) });
+}
+
+/** For a row that has changed, or has come in the place of one that stood so to the opening balance. */
+export function stayWithOpening(store: Store, userId: number, id: number, inOpening: StoredEntry['inOpening']): void {
+  if (inOpening === 'twice') noteCountedTwice(store, userId, id);
+  else if (inOpening) leaveToOpening(store, userId, [id]);
+}
+
+/** Whoever changes the opening balance has put right what counted twice. */
+export function trustOpening(store: Store, userId: number): void {
+  store.prepare("UPDATE ledger_entries SET in_opening = NULL WHERE user_id = ? AND in_opening = 'twice'").run(userId);
 }

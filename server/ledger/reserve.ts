@@ -13,9 +13,9 @@ export function readReserve(store: Store, userId: number): ReserveMovement[] {
   return rows.map((row) => ({ ...row, isOpening: Boolean(row.isOpening) }));
 }
 
-/** What was there at first has no key: nobody sent it as an entry. */
+/** What was there at first has no key: nobody sent it as an entry. The ledger begins with it, so no index finds it sooner. */
 export const OPENING_DAY = `(SELECT day FROM ledger_entries
-  WHERE user_id = @userId AND ledger = 'Income' AND lower(name) = '${BASELINE}' AND lower(category) = '${BASELINE}' ORDER BY id LIMIT 1)`;
+  WHERE +user_id = @userId AND ledger = 'Income' AND lower(name) = '${BASELINE}' AND lower(category) = '${BASELINE}' ORDER BY id LIMIT 1)`;
 
 /** Answers the movement's id. */
 export function addReserveMovement(store: Store, userId: number, movement: Omit<ReserveMovement, 'id' | 'isOpening'>): number {

@@ -22,8 +22,11 @@ export interface StoredEntry {
   paymentRail: string | null;
   spreadId: number | null;
   spreadPart: number | null;
-  /** 1 where the opening balance holds its money already, -1 where it would if the row had an earlier day. */
-  inOpening: number;
+  /**
+   * The opening balance `holds` its money already, or `would` if the row had an earlier day. `twice`: it holds that, and the row
+   * counts all the same, until somebody puts it right.
+   */
+  inOpening: 'holds' | 'would' | 'twice' | null;
   brokerage: string | null;
 }
 
@@ -73,7 +76,7 @@ export function toStoredEntry(entry: NewEntry): Omit<StoredEntry, 'id'> {
     paymentRail: entry.paymentRail ?? null,
     spreadId: null,
     spreadPart: null,
-    inOpening: 0,
+    inOpening: null,
     brokerage: entry.brokerage ? JSON.stringify(entry.brokerage) : null,
   };
 }
@@ -124,7 +127,8 @@ export function toLedgerEntry(row: StoredEntry, spread?: Spread, stamp?: BankImp
       total: fromPence(spread.pence),
       parentId: spread.id,
     };
-  if (row.inOpening) entry.isInOpening = row.inOpening === 1;
+  if (row.inOpening === 'twice') entry.isCountedTwice = true;
+  else if (row.inOpening) entry.isInOpening = row.inOpening === 'holds';
   if (row.brokerage) entry.brokerage = JSON.parse(row.brokerage) as BrokerageRecord;
   if (stamp) entry.lumetoBankTransaction = stamp;
   return entry;

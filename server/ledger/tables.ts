@@ -117,7 +117,7 @@ export const ledgerMigrations: Migration[] = [
   },
   {
     name: 'ledger-6-in-opening',
-    // 1 where the opening balance holds the row's money already, -1 where it would if the row had an earlier day.
-    sql: `ALTER TABLE ledger_entries ADD COLUMN in_opening INTEGER NOT NULL DEFAULT 0;`,
+    // Whether the opening balance 'holds' the row's money already, 'would' hold it if the row had an earlier day, or counts it 'twice'.
+    sql: 'ALTER TABLE ledger_entries ADD COLUMN in_opening TEXT;',
   },
 ];

@@ -6,6 +6,7 @@ import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { isChanging } from '#core/state/fresh';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
 import { dayOf, formatDay } from '#domain/dates';
@@ -204,23 +205,20 @@ test('while other things stand in the place of the ledger, the person reads that
 });
 
 test('a payment from before the opening balance is taken from the main account until the person corrects that', async () => {
-  const opening = { id: 99, ledger: 'Income', date: '31/12/2099', amount: 1000, name: 'baseline', category: 'baseline' } as const;
-  FinancialState.TRANSACTION.LIST = [opening];
+  const says = (stored: Partial<LedgerEntry>) => () => ({ body: { success: true, rowId: 1, stored: [{ id: 1, ...stored }] } });
+  answer = says({ isCountedTwice: true });
   goOn();
   await fillSpending();
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(warnings).toEqual([expect.stringContaining('It is older than your opening balance')]));
   expect(FinancialState.SERVER_DISPOSABLE).toBe(87.5);
+  answer = says({ isInOpening: true });
   EventBus.emit('InputLedger:CorrectMainAccount');
   expect(FinancialState.SERVER_DISPOSABLE).toBe(100);
   await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
   expect(sent.splice(1)).toMatchObject([{ path: '/insert/edit', body: { id: 1, tag: 'Spending', updates: { isInOpening: true } } }]);
-  pick('cardType', 'Amex');
-  field('inputAmount').focus();
-  await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(sent).toHaveLength(2));
-  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
-  expect(warnings).toHaveLength(1);
+  EventBus.emit('InputLedger:CorrectMainAccount');
+  expect(sent, 'once').toHaveLength(1);
 });
 
 test('a refused entry is taken out again, the person reads why, and what they typed is still there', async () => {

@@ -5,7 +5,6 @@ import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
-import type { StoredRows } from '#domain/ledger/replies';
 import type { ApiReply } from '#domain/reply';
 import { NewEntries, type Sent } from './newEntries';
 import { sayAdded, sayWhereItWent } from './sayWhereItWent';
@@ -82,7 +81,7 @@ export class LedgerInserts {
         },
       },
     );
-    if (reply.success) sayWhereItWent(rows);
+    if (reply.success) sayWhereItWent(rows, reply);
     return reply;
   }
 
@@ -98,7 +97,7 @@ export class LedgerInserts {
         record: { title: `Added income: ${name}`, amount, details: ['Manual entry', category, date] },
       },
     );
-    if (reply.success) sayWhereItWent([row]);
+    if (reply.success) sayWhereItWent([row], reply);
     return reply;
   }
 
@@ -114,7 +113,7 @@ export class LedgerInserts {
         record: { title: `Added ${getCreditActionLabels(action).title}: ${card}`, amount, details: ['Manual entry', card, date] },
       },
     );
-    if (reply.success) sayWhereItWent([row]);
+    if (reply.success) sayWhereItWent([row], reply);
     return reply;
   }
 
@@ -132,7 +131,7 @@ export class LedgerInserts {
         record: { title: `Added Rava Devi: ${restEasyMovementLabel(name, amount)}`, amount, details: ['Manual entry', date] },
       },
     );
-    if (reply.success) sayWhereItWent([{ ...row, name, category: name, ledger: 'RestEasy' }]);
+    if (reply.success) sayWhereItWent([{ ...row, name, category: name, ledger: 'RestEasy' }], reply);
     return reply;
   }
 
@@ -144,7 +143,7 @@ export class LedgerInserts {
       warn: warnOf(name, amount, date, 'Loan Payment Not Accepted'),
       record: { title: `Added loan payment: ${name}`, amount, details: [name, date] },
     });
-    if (reply.success) sayWhereItWent([{ id: (reply as StoredRows).rowId, ledger: 'LoanRepay', ...payment, name, category: '' }]);
+    if (reply.success) sayWhereItWent([{ ledger: 'LoanRepay', ...payment, name, category: '' }], reply);
     return reply;
   }
 }

@@ -7,11 +7,9 @@ import { changeLedger } from '#core/ledger/changeLedger';
 import type { NotificationRequest } from '#core/notificationRequest';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
-import { UserState } from '#core/state/userState';
 import { groupBy } from '#domain/groupBy';
 import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
-import { movesCash } from '#domain/ledger/kinds';
-import { findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
+import type { StoredRows } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
 
 /** Why the list doesn't show the rows, if it doesn't: without a word they would seem lost. */
@@ -35,30 +33,17 @@ declare module '#core/eventBus' {
 }
 
 /** Payments that took from the main account what the opening balance was without already. */
-const countedTwice = new Set<number>();
-
-/** A purchase that is spread over months goes by the id of its first row. */
-const paymentOf = ({ id, dpa }: LedgerEntry): number => dpa?.parentId || id!;
-
-/** Somebody new types this month's rent though the opening balance was counted after it. */
-function isCountedTwice(row: LedgerEntry): boolean {
-  const { ledger, date, card = '', dpa, sinkingFund } = row;
-  const isCash = ledger !== 'RestEasy' && !sinkingFund && movesCash(row, UserState.CARDS.CREDIT.includes(card));
-  return isCash && isOlderThanOpening(dpa?.start ?? date, findOpeningDay(FinancialState.TRANSACTION.LIST));
-}
-
-/** Somebody may have changed or deleted some of them since. */
 export function listCountedTwice(): LedgerEntry[] {
-  return FinancialState.TRANSACTION.LIST.filter((row) => countedTwice.has(paymentOf(row)) && isCountedTwice(row));
+  return FinancialState.TRANSACTION.LIST.filter(({ isCountedTwice }) => isCountedTwice);
 }
 
 export function correctMainAccount(service: LumetoService): void {
   // The first instalment comes first, as the server answers.
-  for (const [id, rows] of groupBy(listCountedTwice().toReversed(), paymentOf)) {
+  for (const [id, rows] of groupBy(listCountedTwice().toReversed(), ({ id, dpa }) => dpa?.parentId ?? id!)) {
     const [{ ledger, name }] = rows;
     void changeLedger({
       take: rows,
-      put: rows.map((row) => ({ ...row, isInOpening: true, optimistic: true })),
+      put: rows.map(({ isCountedTwice: _isCountedTwice, ...row }) => ({ ...row, isInOpening: true, optimistic: true })),
       send: () => service.edit({ id, tag: ledger as LedgerKind, updates: { isInOpening: true } }),
       warn: { title: 'Main Account Not Corrected', message: `${name} still counts there.` },
     });
@@ -74,11 +59,10 @@ const statusMs = 4000;
 const decisionMs = 12_000;
 
 /** Nobody should wonder, and type it again: the row may stand below the others or, in a small window, behind the form. */
-export function sayWhereItWent(rows: readonly LedgerEntry[]): void {
+export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): void {
   const message = describeHiddenRow(rows);
-  const [{ id, name, date }] = rows;
-  if (id && isCountedTwice(rows[0])) {
-    countedTwice.add(id);
+  const [{ name, date }] = rows;
+  if ((reply as StoredRows).stored?.[0]?.isCountedTwice) {
     const action = { event: 'InputLedger:CorrectMainAccount', label: 'Correct Main Account' } as const;
     const where = message ?? `${name} is in your ledger.`;
     return sayAdded(`${where} It is older than your opening balance, so your main account counts it twice.`, {

@@ -16,7 +16,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { RowUpdates } from '#domain/api/ledgerChanges';
-import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
+import { isBaselineIncome, type LedgerEntry, type LedgerKind } from '#domain/ledger/entry';
 import { findOpeningDay, isInOpening } from '#domain/ledger/openingBalance';
 import type { StoredRows } from '#domain/ledger/replies';
 import { merchantIcons } from '../rows/icons';
@@ -162,6 +162,8 @@ export class EditEngine {
       take: [entry],
       put: [row],
       alsoChanges: ['merchantMap'],
+      // With another opening balance no payment counts twice any more.
+      reads: isBaselineIncome(entry) ? ['transactions'] : [],
       send: () => this.service.edit({ id: entry.id!, tag: entry.ledger as LedgerKind, updates: toRequest(updates) }),
       // Another row may be open by then.
       warn: ({ message, isLost }) =>
