@@ -389,6 +389,26 @@ test('a payment that reached a brokerage before it was linked is no spending by 
   expect(await read(), 'by the user’s word it isn’t the brokerage').toEqual([]);
 });
 
+test('a deposit is the payment that names its brokerage, and not the cleaner’s of that sum', async () => {
+  const { context, says, sync, pay, one, read, decide, user } = await openHousehold();
+  says.current = [pay('J SMITH', -5000)];
+  await sync();
+  await decide(await one(), 'import', { ...details, amount: '50.00', rememberMapping: true });
+  addAccount(context.store, user.id, {
+    id: 'isa',
+    label: 'Vantage ISA',
+    currency: 'GBP',
+    cashPence: 5000,
+    appliedPence: 5000,
+    holdings: [],
+  });
+  const deposit = { id: 'd', type: 'deposit', day: dayOf(context.now()), pence: 5000, symbol: '' } as const;
+  keepHistory(context.store, { userId: user.id, accountId: 'isa', currency: 'GBP' }, [deposit]);
+  says.current = [...says.current, pay('J SMITH', -5000), pay('VANTAGE ISA', -5000)];
+  await sync();
+  expect((await read()).map(({ creditorName }) => creditorName)).toEqual(['VANTAGE ISA']);
+});
+
 test('a mortgage at the bank of one’s brokerage is asked about until it is remembered', async () => {
   const { context, says, sync, pay, one, read, decide, user } = await openHousehold();
   const isa = { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 10_000, appliedPence: 10_000, holdings: [] };
