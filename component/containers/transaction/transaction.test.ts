@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { EventBus } from '#core/eventBus';
 import { changeLedger } from '#core/ledger/changeLedger';
@@ -327,6 +327,24 @@ test('a badge that goes leaves the focus to its row', async () => {
   TRANSACTION.SUBSCRIPTION_FLAGS = {};
   EventBus.emit('Financial:SpendingList', { localOnly: true });
   expect(document.activeElement?.ariaLabel).toBe('Actions for Shop 5');
+});
+
+test('Tab leads through a subscription’s card and on from its row, and letters leave the subscription alone', async () => {
+  const { TRANSACTION } = FinancialState;
+  TRANSACTION.SUBSCRIPTION_FLAGS = { 5: { isTracked: true, label: 'SUB', state: 'tracked', tone: 'tracked' } };
+  onTestFinished(() => void (TRANSACTION.SUBSCRIPTION_FLAGS = {}));
+  start();
+  await vi.waitFor(() => expect(rowOf('Shop 5')?.querySelector('.subscriptionIndicator')).toBeTruthy());
+  const badge = rowOf('Shop 5')!.querySelector<HTMLElement>('.subscriptionIndicator')!;
+  const focused = () => document.activeElement?.ariaLabel ?? document.activeElement?.textContent;
+  badge.focus();
+  await userEvent.keyboard('{Enter}{Tab}');
+  expect(focused()).toBe('Untrack');
+  await userEvent.keyboard('{Tab}');
+  expect([focused(), badge.ariaExpanded]).toEqual(['Actions for Shop 5', 'false']);
+  badge.focus();
+  await userEvent.keyboard('{Enter}Aldi');
+  expect(document.activeElement).toBe(badge);
 });
 
 test('the second of two clicks on a menu leaves the row below it alone', async () => {
