@@ -600,9 +600,31 @@ test('a loan payment that comes back waits for its loan, and others’ loans are
   await vi.waitFor(() => expect(field('manualLoanSelect').value).toBe('8'));
   expect([field('inputAmount').value, field('manualLoanSelect').children.length]).toEqual(['100', 3]);
 
+  const offer = async (...ids: number[]) => {
+    loans = ids.map(loan);
+    localStorage.clear();
+    EventBus.emit('Loans:Change');
+    await vi.waitFor(() => expect(field('manualLoanSelect').children).toHaveLength(1 + ids.length));
+  };
+  await offer(7);
+  expect(field('manualLoanSelect').value, 'it was typed for another loan').toBe('');
+
+  await offer(7, 8);
+  field('inputAmount').value = '';
+  pick('manualLoanSelect', '8');
+  await offer(7);
+  expect(field('manualLoanSelect').value, 'it is about to be typed for another loan').toBe('');
+
+  await offer(7, 8);
+  pick('manualLoanSelect', '8');
+  await type('inputAmount', '100');
+  HalfTyped.interrupt();
+  EventBus.emit('InputLedger:OpenManual', { mode: 'loanRepay' });
+  await offer();
+  field('closeManualEntries').click();
   loans = [loan(7)];
   localStorage.clear();
-  EventBus.emit('Loans:Change');
+  HalfTyped.goOn();
   await vi.waitFor(() => expect(field('manualLoanSelect').children).toHaveLength(2));
-  expect(field('manualLoanSelect').value, 'it was typed for another loan').toBe('');
+  expect([field('inputAmount').value, field('manualLoanSelect').value], 'its loan went while the page was closed').toEqual(['100', '']);
 });

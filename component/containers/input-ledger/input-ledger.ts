@@ -57,7 +57,7 @@ export class InputLedger extends Container {
       EventBus.subscribe('Review:SessionReady', () => this.#inserts.goOn()),
       EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => this.#toggle(mode)),
       EventBus.subscribe('SinkingFund:Change', () => FundChoice.update()),
-      EventBus.subscribe('Loans:Change', () => this.#followLoans()),
+      EventBus.subscribe('Loans:Change', () => this.#offerLoans({ isBegun: true })),
       EventBus.batchSubscribe('Financial:SpendingList Transaction:RenderCreditOutstandingCards Transaction:RefreshCreditBalances', () =>
         this.#cards.render(),
       ),
@@ -142,7 +142,7 @@ export class InputLedger extends Container {
     this.#cards.render();
     this.#cards.sync();
     this.#loans.renderBreakdown();
-    this.#followLoans(loanId);
+    this.#offerLoans({ wanted: loanId, isBegun: false });
     EntryForm.focus();
   }
 
@@ -158,8 +158,8 @@ export class InputLedger extends Container {
   }
 
   /** The last payment of a loan ends it, and another one may have been added. */
-  #followLoans(wanted?: number): void {
-    if (this.#panel.isOpen && EntryForm.mode === 'loanRepay') void this.#loans.offerLoans(wanted);
+  #offerLoans(payment: { wanted?: number; isBegun: boolean }): void {
+    if (this.#panel.isOpen && EntryForm.mode === 'loanRepay') void this.#loans.offerLoans(payment);
   }
 
   #putBack(entry: BegunEntry): void {

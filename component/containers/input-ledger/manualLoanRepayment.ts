@@ -31,13 +31,13 @@ export class ManualLoanRepayment {
   }
 
   /** The loans as they are known, and then as they are. The one that is wanted may only come with these. */
-  async offerLoans(wanted?: number): Promise<void> {
-    this.#populate(wanted);
+  async offerLoans(payment: { wanted?: number; isBegun: boolean }): Promise<void> {
+    this.#populate(payment);
     try {
       const loans = await readPayableLoans(this.lumetoService);
       if (!loans) return;
       this.#loans = loans;
-      this.#populate(wanted);
+      this.#populate(payment);
     } catch (failure) {
       console.warn('Unable to load loans for Manual Entry.', failure);
     }
@@ -56,13 +56,14 @@ export class ManualLoanRepayment {
     return payment && this.inserts.addLoanPayment(payment);
   }
 
-  #populate(wanted = 0): void {
+  #populate({ wanted, isBegun }: { wanted?: number; isBegun: boolean }): void {
     const select = document.getElementById(selectId);
     if (!select) return;
     const chosen = [wanted, Number(UiElement.getValue(selectId))].find((each) => this.#loans.some(({ id }) => id === each));
-    // What was typed for a loan that is gone is no other one's. Before the first ones have come, it is for any.
-    const isTyped = select.children.length > 1 && [regularId, overpaymentId].some((id) => UiElement.getValue(id));
-    const only = this.#loans.length === 1 && !isTyped ? this.#loans[0].id : '';
+    // What was begun for a loan that is gone is not for another one. Before the first ones have come, it is for any.
+    const isTaken = isBegun || [regularId, overpaymentId].some((id) => UiElement.getValue(id));
+    const isFree = !wanted && !(isTaken && select.children.length > 1);
+    const only = this.#loans.length === 1 && isFree ? this.#loans[0].id : '';
     select.replaceChildren();
     new UiElement(select)
       .addOptions([prompt('Select Loan'), ...this.#loans.map((loan) => ({ text: loanLabel(loan), value: loan.id }))])

@@ -2,6 +2,7 @@ import { UiElement } from '#core/elements/element';
 import { capitalise } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import type { LoanRecord } from '#domain/loans';
+import { isRefinanceBegun } from './forms/refinanceForm';
 import type { LoanSelection } from './loanStore';
 
 export const selectorIds = ['selectLoanPreview', 'selectLoanExpanded'] as const;
@@ -27,8 +28,8 @@ export function populateSelectionElements(selected: LoanSelection): void {
   syncLoanSelectorWidths([all, ...loans].map(({ text }) => text));
   const open = LIST.filter(({ isArchived, status }) => !isArchived && (status === 'active' || status === 'overdue'));
   const chosen = Number(UiElement.getValue(REFINANCE));
-  // A rate that was typed for a loan that is gone is no other one's.
-  const isOnlyOne = open.length === 1 && !UiElement.getValue('refinanceInterest');
+  // What was begun for a loan that is gone is not for another one.
+  const isOnlyOne = open.length === 1 && !isRefinanceBegun();
   offer(
     REFINANCE,
     open.map((loan) => ({ text: getLoanOptionLabel(loan), value: loan.id, selected: loan.id === chosen || isOnlyOne })),

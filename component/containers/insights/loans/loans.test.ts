@@ -327,13 +327,16 @@ test('the product tour finds the section again that it left', () => {
   expect(byId('loanWorkspaceTitle').textContent).toBe('Your Loans');
 });
 
-test('a rate that was typed for a loan that is gone is not saved for the only one left', async () => {
+test.each([
+  ['typed', '3'],
+  ['about to be typed', ''],
+])('a rate that is %s for a loan that is gone is not saved for the only one left', async (_when, rate) => {
   const select = byId<HTMLElementTagNameMap['custom-select']>('refinanceLoanOption');
   loans = [car, { ...car, id: 3 }];
   await follow();
   openSection('refinance');
   select.value = '3';
-  await userEvent.fill(byId('refinanceInterest'), '3');
+  await userEvent.fill(byId('refinanceInterest'), rate);
   loans = [car];
   await follow();
   expect(select.value).toBe('');

@@ -26,6 +26,10 @@ interface BegunRefinance {
   seen: SeenTerms | null;
 }
 
+/** Somebody is in the form, or has typed there. */
+export const isRefinanceBegun = (): boolean =>
+  texts.some((id) => UiElement.getValue(id)) || document.getElementById(texts[0])!.closest(':focus-within.loanForm') !== null;
+
 const newestPhaseOf = (id: number | null): number | null => findLoan(id)?.phases.at(-1)?.id ?? null;
 
 export class RefinanceForm {
