@@ -46,6 +46,8 @@ export class InputLedger extends Container {
   readonly #cards = new CreditCards(this.#lumetoService, () => EntryForm.mode === 'creditRepay' && this.#panel.isOpen);
   readonly #loans = new ManualLoanRepayment(this.#lumetoService, this.#inserts);
   readonly #adding = new EntryAdding(this.#inserts, this.#loans, () => this.#merchants.forgetChoices());
+  /** What stands above it may grow a moment after the window has changed. */
+  readonly #mainArea = new ResizeObserver(anchorPanels);
   #subscriptions: Remover[] = [];
 
   override onInit(): void {
@@ -74,10 +76,12 @@ export class InputLedger extends Container {
     UiEvents.onClick('#closeDpa', () => PaymentSpread.reset());
     UiEvents.onClick('.creditOutstandingCard', (_event, card) => this.#cards.choose(card));
     UiElement.onEvent(document, 'keydown', 'entryPanel', (event) => this.#panel.followKey(event, () => this.#close()));
-    UiElement.onEvent(window, 'resize', 'anchorEntryPanels', anchorPanels);
+    const main = document.querySelector('.main');
+    if (main) this.#mainArea.observe(main);
   }
 
   override onDestroy(): void {
+    this.#mainArea.disconnect();
     for (const unsubscribe of this.#subscriptions) unsubscribe();
   }
 
