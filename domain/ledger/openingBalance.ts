@@ -14,5 +14,6 @@ export function isOlderThanOpening(date: string, opening: Day | null): boolean {
 
 /** What a bank tells of that day was mostly paid before, too: salaries and standing orders come early. */
 export function isInOpening(date: string, opening: Day | null): boolean {
-  return isOlderThanOpening(date, opening) || (opening !== null && parseDay(date) === opening);
+  const day = parseDay(date);
+  return day !== null && opening !== null && day <= opening;
 }

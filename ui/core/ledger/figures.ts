@@ -1,9 +1,10 @@
 import { contract } from '#domain/api/contract';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { owedBeforeRows } from '#domain/ledger/cardMoney';
+import { isOldBill, owedBeforeRows } from '#domain/ledger/cardMoney';
 import { cashOf, kindRules, movesCash, newDebtOf } from '#domain/ledger/kinds';
 import { findOpeningDay, isInOpening } from '#domain/ledger/openingBalance';
 import { fromPence, toPence, type Pence } from '#domain/money';
+import { remembered } from '#domain/remembered';
 import type { FinancialSummary } from '#domain/summary';
 import { EventBus } from '../eventBus';
 import type { Answer } from '../service/apiClient';
@@ -124,12 +125,16 @@ function move(pence: Pence, ...figures: Figure[]): void {
 /** What was owed on a card before its first row follows from the bills of that time, and changes only with rows as old. */
 function movedBefore(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence {
   const { LIST } = FinancialState.TRANSACTION;
+  if (!hasOldBill(LIST) && !taken.some(isOldBill)) return 0;
   const opening = findOpeningDay(LIST);
   const isOld = (row: LedgerEntry) => row.card === card && isInOpening(row.date, opening);
   if (!taken.some(isOld) && !put.some(isOld)) return 0;
   const [rows, come] = [LIST.filter(isOld), new Set(put)];
   return owedBeforeRows(rows) - owedBeforeRows([...rows.filter((row) => !come.has(row)), ...taken.filter(isOld)]);
 }
+
+/** Most ledgers have none, and thousands of rows may change at once. */
+const hasOldBill = remembered((ledger: readonly LedgerEntry[]) => ledger.some(isOldBill));
 
 /** A card in the user's favour owes nothing, so debts don't simply add up. */
 function moveCardBalances(changes: readonly { card: string; delta: number }[]): void {
