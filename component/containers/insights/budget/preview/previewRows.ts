@@ -48,7 +48,6 @@ export class PreviewRows {
       bar.style.transition = 'none';
       bar.classList.remove('is-ready');
     }
-    host.getBoundingClientRect();
     await nextFrame();
     await nextFrame();
     for (const bar of bars) {
