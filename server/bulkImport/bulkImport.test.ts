@@ -109,6 +109,18 @@ test('old bills pay what was bought before them, also what was typed, and put no
   expect((await user.get('/api/credit/balances')).cardBalances).toMatchObject([{ name: 'Amex', rawAmount: 100 }]);
 });
 
+test('a file of which the opening balance holds the older payments puts right what was typed before, in one step', async () => {
+  addOpeningBalance(app.context, user.id, { baseline: 1000_00, reserve: 0 });
+  const typed = { name: 'Rent', category: 'Home', region: 'United Kingdom', card: 'Current', amount: 300, date: '01/10/2026' };
+  await user.post('/insert/spending', typed);
+  const balanceAfter = async (...changes: Partial<ImportedRow>[]) => {
+    await user.post('/api/bulk-import/transactions', { transactions: rowsOf(...changes), keepsBalance: true });
+    return (await user.get('/api/financial/summary')).disposable;
+  };
+  expect(await balanceAfter({ card: 'Amex' }), 'nobody was asked').toBe(700);
+  expect(await balanceAfter({ amount: '20.00' })).toBe(1000);
+});
+
 test('money back stands on the credit card that got it, and says nothing of how one pays there', async () => {
   await upload(
     rowsOf({}, { ledger: 'Income', category: 'Refund', card: 'Amex' }, { ledger: 'Income', merchant: 'Studio', card: 'Current' }),

@@ -1,15 +1,17 @@
 import type { ImportResult } from '#domain/bulkImport';
 import type { CardLists } from '#domain/config';
+import { movesCash } from '#domain/ledger/kinds';
 import { fromPence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
+import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/ledger/cards';
 import { addEntries } from '#server/ledger/entries';
 import { readCard, readCreditCard, readDescription, readMoney, readName, readPayment, readReceivingCard } from '#server/ledger/entryRules';
-import { leaveToOpening } from '#server/ledger/opening';
+import { findCountedTwice, leaveToOpening, readOpeningDay } from '#server/ledger/opening';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { findNamed, keepPayments, namePayment, readFilePayment, readInFile, type KeptPayment, type NamedPayment } from './filePayments';
@@ -50,7 +52,7 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   if (!fresh.length) return result;
 
   const ids = addAll(context, userId, fresh, raise);
-  if (request.keepsBalance === true) leaveToOpening(store, userId, ids);
+  if (request.keepsBalance === true) leaveToOpening(store, userId, [...ids, ...findTyped(store, userId, fresh)]);
   rememberNames(store, userId, request.merchants, new Map(fresh.map(({ entry }, index) => [entry.name, ids[index]])));
   const name = textOf(request.csvFileName).trim().slice(0, 200);
   recordActivity(context, userId, {
@@ -61,6 +63,13 @@ export function importRows(context: ServerContext, userId: number, request: Requ
     operation: 'created',
   });
   return result;
+}
+
+/** Payments typed before that count twice. Nobody is asked about these where nothing in the file would move the main account. */
+function findTyped(store: Store, userId: number, rows: readonly ReadRow[]): number[] {
+  const [opening, { CREDIT }] = [readOpeningDay(store, userId) ?? 0, readCards(store, userId)];
+  const isOlderCash = ({ entry }: ReadRow) => entry.day <= opening && movesCash(entry, CREDIT.includes(entry.card ?? ''));
+  return rows.some(isOlderCash) ? findCountedTwice(store, userId) : [];
 }
 
 function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow[], raise: Raise): number[] {

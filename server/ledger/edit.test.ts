@@ -4,6 +4,7 @@ import { addFund } from '#server/planning/sinkingFunds';
 import { openTestApp, type TestApp, type TestReply, type TestUser } from '#server/testing/testApp';
 import { writeCards } from './cards';
 import { addEntry, addSpreadEntry } from './entries';
+import { noteCountedTwice } from './opening';
 import type { NewEntry } from './storedEntry';
 import { movedBetween, readFigures, readRows } from './testing/standing';
 
@@ -96,10 +97,20 @@ test('the opening balance is told of by the name it has in the ledger', async ()
 test('an insurance that is spread over months and was paid before the opening balance gives its whole price back', async () => {
   const insurance: NewEntry = { ...entries.coffee, name: 'Aviva', day: 20260301, pence: 120_000 };
   const id = addSpreadEntry(app.context.store, user.id, insurance, 12);
+  noteCountedTwice(app.context.store, user.id, id);
   const before = await figures();
   const { stored } = await user.post('/insert/edit', { id, tag: 'Spending', updates: { isInOpening: true } });
   expect(movedBetween(before, await figures())).toEqual({ disposable: 1200, assets: 1200, netWorth: 1200 });
   expect(stored.map(({ isInOpening }: TestReply) => isInOpening)).toEqual(Array(12).fill(true));
+});
+
+test('what no longer counts twice, as another device has corrected the opening balance, isn’t given back', async () => {
+  const id = addEntry(app.context.store, user.id, { ...entries.coffee, day: 20260301 });
+  noteCountedTwice(app.context.store, user.id, id);
+  await edit('opening', { amount: 500 });
+  const before = await figures();
+  await user.post('/insert/edit', { id, tag: 'Spending', updates: { isInOpening: true } });
+  expect(await figures()).toEqual(before);
 });
 
 test('a loan payment moves to another loan, one from the bank without its total', async () => {

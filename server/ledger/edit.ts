@@ -39,8 +39,8 @@ type Readers = Record<string, (value: unknown, edited: Edited) => Change>;
 
 const amount: Readers[string] = (value) => ({ pence: readWritten(value) });
 const date: Readers[string] = (value) => ({ day: readDay(value) });
-/** The opening balance was counted after it, and holds its money already. */
-const isInOpening: Readers[string] = () => ({ inOpening: 'holds' });
+/** The opening balance was counted after it, and holds its money already: unless another device has put that right by now. */
+const isInOpening: Readers[string] = (_value, { row }) => (row.inOpening === 'twice' ? { inOpening: 'holds' } : {});
 const description: Readers[string] = (value) => ({ description: readDescription(value) || null });
 const payment: Readers = {
   amount,

@@ -1,4 +1,4 @@
-import { dayOf } from '#domain/dates';
+import { dayOf, type Day } from '#domain/dates';
 import { BASELINE } from '#domain/ledger/entry';
 import { movesCash } from '#domain/ledger/kinds';
 import type { Pence } from '#domain/money';
@@ -45,6 +45,14 @@ export function noteCountedTwice(store: Store, userId: number, id: number): void
   store
     .prepare(`UPDATE ledger_entries SET in_opening = iif(@isCash AND ${OLDER} < ${OPENING_DAY}, 'twice', NULL) WHERE ${OF_IDS}`)
     .run({ userId, ids: JSON.stringify([id]), isCash: Number(isCash) });
+}
+
+export function findCountedTwice(store: Store, userId: number): number[] {
+  return store.prepare("SELECT id FROM ledger_entries WHERE user_id = ? AND in_opening = 'twice'").pluck().all(userId) as number[];
+}
+
+export function readOpeningDay(store: Store, userId: number): Day | null {
+  return store.prepare(`SELECT ${OPENING_DAY}`).pluck().get({ userId }) as Day | null;
 }
 
 /** For a row that has changed, or has come in the place of one that stood so to the opening balance. */

@@ -1,10 +1,9 @@
 import { changeLedger } from '#core/ledger/changeLedger';
-import { EventBus } from '#core/eventBus';
 import { getAppliedVersion } from '#core/state/storeVersions';
 import type { FilePayment, ImportedRow, ImportResult, NamedMerchant } from '#domain/bulkImport';
 import { fromPence } from '#domain/money';
 import { toReviewedPayment } from '../review/filePayments';
-import { findCash, findUploadProblem, type ReviewTransaction } from '../review/reviewRows';
+import { findUploadProblem, type ReviewTransaction } from '../review/reviewRows';
 import type { ImportSession } from '../session/importSession';
 import { getMerchantValueName, getMerchantValueOriginalName } from '../session/merchantChoices';
 import type { ImportWorkspace } from '../workspace';
@@ -96,8 +95,6 @@ async function send(workspace: ImportWorkspace, session: ImportSession, upload: 
   let isAnswered = false;
   const finish = (stored: object) => {
     session.upload = 'uploaded';
-    // What was typed before it holds just as well.
-    if (body.keepsBalance && findCash(coming).older.length > 0) EventBus.emit('InputLedger:CorrectMainAccount');
     workspace.say(describe(stored as ImportResult, isSentAgain, knownCount));
     // Another file may lie there by now.
     if (workspace.session !== session) return;
