@@ -4,45 +4,57 @@ import { isOldBill, owedBeforeRows } from '#domain/ledger/cardMoney';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { kindRules, newDebtOf } from '#domain/ledger/kinds';
 import type { CardBalance } from '#domain/ledger/replies';
-import { fromPence, type Pence } from '#domain/money';
+import { fromPence, sumOf, type Pence } from '#domain/money';
 import { remembered } from '#domain/remembered';
 import type { LedgerBook, LedgerMonth } from '../book';
 
-/** What the rows of a card come to. */
+/** What a card owes is the sum of these: each of its rows counts in one of them. */
 interface CardMoney {
-  /** What it bought less what came back. */
+  /** What was bought since the opening balance was counted, less what came back. */
   bought: Pence;
-  /** Cash advances less bills. */
+  /** Cash advances since then, less bills. */
   borrowed: Pence;
-  /** Both of these, and also what the opening balance holds already; below zero in the user's favour. */
-  owed: Pence;
+  /** What came before: on a credit card that was owed by then. */
+  atOpening: Pence;
 }
+
+const NO_MONEY: CardMoney = { bought: 0, borrowed: 0, atOpening: 0 };
 
 /** Of each card as it stands at the end of a month. Rows without a card are together, as if of a debit card. */
 export function moneyOnCards(book: LedgerBook, lastMonth = Number.POSITIVE_INFINITY): ReadonlyMap<string, CardMoney> {
-  const cards = new Map([...owedBefore(book)].map(([card, owed]) => [card, { bought: 0, borrowed: 0, owed }]));
-  for (const [month, rows] of book)
-    if (month <= lastMonth) for (const [card, { bought, borrowed, owed }] of sumsOfMonth(rows)) add(cards, card, bought, borrowed, owed);
+  const cards = new Map<string, CardMoney>();
+  for (const [card, pence] of owedBefore(book)) moneyOf(cards, card).atOpening = pence;
+  for (const [, rows] of [...book].filter(([month]) => month <= lastMonth))
+    for (const [card, { bought, borrowed, atOpening }] of sumsOfMonth(rows)) {
+      const money = moneyOf(cards, card);
+      money.bought += bought;
+      money.borrowed += borrowed;
+      money.atOpening += atOpening;
+    }
   return cards;
 }
 
 const sumsOfMonth = remembered((rows: LedgerMonth): ReadonlyMap<string, CardMoney> => {
   const cards = new Map<string, CardMoney>();
-  for (const row of rows.filter(isOnCard)) {
-    const debt = newDebtOf(row);
-    const counted = row.isInOpening ? 0 : debt;
-    const isBorrowed = kindRules[row.ledger].account === 'borrowed';
-    add(cards, row.card ?? '', isBorrowed ? 0 : counted, isBorrowed ? counted : 0, debt);
-  }
+  for (const row of rows.filter(isOnCard)) moneyOf(cards, row.card ?? '')[partOf(row)] += newDebtOf(row);
   return cards;
 });
 
-function add(cards: Map<string, CardMoney>, card: string, bought: Pence, borrowed: Pence, owed: Pence): void {
-  const sum = cards.get(card);
-  if (!sum) return void cards.set(card, { bought, borrowed, owed });
-  sum.bought += bought;
-  sum.borrowed += borrowed;
-  sum.owed += owed;
+function moneyOf(cards: Map<string, CardMoney>, card: string): CardMoney {
+  const money = cards.get(card) ?? { ...NO_MONEY };
+  cards.set(card, money);
+  return money;
+}
+
+function partOf({ isInOpening, ledger }: LedgerEntry): keyof CardMoney {
+  if (isInOpening) return 'atOpening';
+  return kindRules[ledger].account === 'borrowed' ? 'borrowed' : 'bought';
+}
+
+/** Below zero in the user's favour. */
+function owedOf(cards: ReadonlyMap<string, CardMoney>, card: string): Pence {
+  const { bought, borrowed, atOpening } = cards.get(card) ?? NO_MONEY;
+  return bought + borrowed + atOpening;
 }
 
 const isOnCard = ({ ledger }: LedgerEntry): boolean => !['cash', 'reserve'].includes(kindRules[ledger].account);
@@ -59,14 +71,14 @@ const owedBefore = remembered((book: LedgerBook): ReadonlyMap<string, Pence> => 
 /** What is owed on all credit cards together; one in the user's favour owes nothing. */
 export function debtOnCards(book: LedgerBook, cards: CardLists, lastMonth?: number): Pence {
   const money = moneyOnCards(book, lastMonth);
-  return cards.CREDIT.reduce((sum, card) => sum + Math.max(0, money.get(card)?.owed ?? 0), 0);
+  return sumOf(cards.CREDIT.map((card) => Math.max(0, owedOf(money, card))));
 }
 
 /** Every credit card's balance over all time, in the order of the user's list. */
 export function cardBalances(book: LedgerBook, cards: CardLists): CardBalance[] {
   const money = moneyOnCards(book);
   return cards.CREDIT.map((name) => {
-    const pence = money.get(name)?.owed ?? 0;
+    const pence = owedOf(money, name);
     return { name, amount: fromPence(Math.max(0, pence)), rawAmount: fromPence(pence) };
   });
 }

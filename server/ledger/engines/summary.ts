@@ -71,9 +71,9 @@ function ledgerStanding(
 ): { cash: Pence; isKnown: boolean } {
   const known = [...book].filter(([month]) => month <= lastMonth).map(([, rows]) => rows);
   let cash = sumOf(known.map(cashWithoutCards));
-  for (const [card, { bought, borrowed, owed }] of moneyOnCards(book, lastMonth)) {
+  for (const [card, { bought, borrowed, atOpening }] of moneyOnCards(book, lastMonth)) {
     if (cards.CREDIT.includes(card)) cash += borrowed;
-    else cash -= formerCredit.includes(card) ? owed - borrowed : bought;
+    else cash -= bought + (formerCredit.includes(card) ? atOpening : 0);
   }
   const opensLater = [...book].some(([month, rows]) => month > lastMonth && hasOpening(rows));
   return { cash, isKnown: known.length > 0 && !opensLater };
