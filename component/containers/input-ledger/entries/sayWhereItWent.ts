@@ -3,12 +3,8 @@ import { UiElement } from '#core/elements/element';
 import { formatDate, formatLongDate } from '#core/dates';
 import { EventBus } from '#core/eventBus';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
-import { changeLedger } from '#core/ledger/changeLedger';
 import type { NotificationRequest } from '#core/notificationRequest';
-import type { LumetoService } from '#core/service/lumetoService';
-import { FinancialState } from '#core/state/financialState';
-import { groupBy } from '#domain/groupBy';
-import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
 
@@ -24,30 +20,6 @@ export function describeHiddenRow(rows: readonly LedgerEntry[]): string | null {
   return isInScope
     ? `${name} is in your ledger. The search or the filters on screen leave it out.`
     : `${name} is in your ledger under ${formatLongDate(date)}, which the months on screen leave out.`;
-}
-
-declare module '#core/eventBus' {
-  interface Topics {
-    'InputLedger:CorrectMainAccount': void;
-  }
-}
-
-/** Payments that took from the main account what the opening balance was without already. */
-export function listCountedTwice(): LedgerEntry[] {
-  return FinancialState.TRANSACTION.LIST.filter(({ isCountedTwice }) => isCountedTwice);
-}
-
-export function correctMainAccount(service: LumetoService): void {
-  // The first instalment comes first, as the server answers.
-  for (const [id, rows] of groupBy(listCountedTwice().toReversed(), ({ id, dpa }) => dpa?.parentId ?? id!)) {
-    const [{ ledger, name }] = rows;
-    void changeLedger({
-      take: rows,
-      put: rows.map(({ isCountedTwice: _isCountedTwice, ...row }) => ({ ...row, isInOpening: true, optimistic: true })),
-      send: () => service.edit({ id, tag: ledger as LedgerKind, updates: { isInOpening: true } }),
-      warn: { title: 'Main Account Not Corrected', message: `${name} still counts there.` },
-    });
-  }
 }
 
 export function sayAdded(message: string, more: Pick<NotificationRequest, 'action' | 'duration'> = {}): void {

@@ -1,8 +1,8 @@
-import { listCountedTwice } from '#containers/input-ledger/entries/sayWhereItWent';
 import { showNote } from '../steps/stepPanels';
 import { getInLedgerNote, getOtherCardNote, getSpentBillNote } from './inLedger';
 import { getKnownNote, type Reason } from './knownPayments';
-import { describeBalance, getBillNote, type ReviewTransaction } from './reviewRows';
+import { describeBalance } from './mainAccount';
+import { getBillNote, type ReviewTransaction } from './reviewRows';
 
 const element = (id: string) => document.getElementById(id)!;
 
@@ -35,7 +35,7 @@ export function showNotes({ fileNotes, coming, known, alike, mayBeCapital, isUpl
   );
   const advice = isUploaded ? [] : [...staysOut, getOtherCardNote(coming), getBillNote(coming)];
   showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming)]);
-  const balance = isUploaded ? '' : describeBalance(coming, { keepsBalance, typed: listCountedTwice() });
+  const balance = isUploaded ? '' : describeBalance(coming, keepsBalance);
   element('bulkImportReviewBalance').querySelector('span')!.textContent = balance;
   element('bulkImportReviewBalance').hidden = balance === '';
   element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike, mayBeCapital);

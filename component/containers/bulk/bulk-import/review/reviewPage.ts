@@ -189,9 +189,15 @@ export class ReviewPage implements ImportPage {
     // By then all of them are there.
     const alike = isUploaded ? [] : this.#transactions.filter((transaction) => this.#known?.looksKnown(transaction));
     this.#inLedger = new Set(alike);
-    const mayBeCapital = alike.some((transaction) => this.#known?.mayBeCapital(transaction));
-    const reviewed = { coming: this.transactions, known: this.#knownOnes, alike, mayBeCapital, isUploaded };
-    showNotes({ fileNotes: this.#fileNotes, keepsBalance: this.#keepsBalance, ...reviewed });
+    showNotes({
+      fileNotes: this.#fileNotes,
+      coming: this.transactions,
+      known: this.#knownOnes,
+      alike,
+      mayBeCapital: alike.some((transaction) => this.#known?.mayBeCapital(transaction)),
+      isUploaded,
+      keepsBalance: this.#keepsBalance,
+    });
   }
 
   /** Sums in other currencies stand there as the file has them; what is no sum at all may be of any length. */

@@ -1,13 +1,8 @@
-import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { FilePayment } from '#domain/bulkImport';
 import { formatDay, parseDay } from '#domain/dates';
-import type { LedgerEntry } from '#domain/ledger/entry';
-import { cashOf, movesCash } from '#domain/ledger/kinds';
-import { findOpeningDay, isInOpening } from '#domain/ledger/openingBalance';
-import { moneyText, sumOf, toPence } from '#domain/money';
 import type { MappedRows } from '../rows/mappedRows';
-import { findFilePayments, ledgers } from './filePayments';
+import { findFilePayments } from './filePayments';
 import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
 import { describeWayOut } from '../steps/checks';
 import { getMerchantCategoryValue, getMerchantChoice, getValidCategory } from '../session/merchantChoices';
@@ -83,32 +78,6 @@ export function findUploadProblem({ merchant, pence, amountText, date, mode, car
   if (mode !== 'spending' || UserState.CARDS.ALL.includes(card)) return '';
   // The file's own word for it, or one that was deleted on another device since.
   return card ? `${card} is none of your cards. Choose another one.` : 'Set a card type before uploading.';
-}
-
-/** Those that move the main account, and of these the ones that the opening balance may hold already. */
-export function findCash(transactions: readonly ReviewTransaction[]): Record<'paid' | 'older', ReviewTransaction[]> {
-  const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
-  const paid = transactions.filter(({ mode, card }) => movesCash({ ledger: ledgers[mode] }, UserState.CARDS.CREDIT.includes(card)));
-  return { paid, older: paid.filter(({ date }) => isInOpening(date, opening)) };
-}
-
-/**
- * What is to be confirmed, and what the main account comes to: whoever is unsure sees which answer fits the bank's balance.
- * `typed` are older payments that the ledger has and that count twice.
- */
-export function describeBalance(
-  transactions: readonly ReviewTransaction[],
-  { keepsBalance, typed }: { keepsBalance: boolean; typed: readonly LedgerEntry[] },
-): string {
-  const { paid, older } = findCash(transactions);
-  if (older.length === 0) return '';
-  const all = transactions.length === 1 ? 'this transaction' : 'these transactions';
-  const which = older.length === transactions.length ? all : `${older.length} of ${all}`;
-  const { SERVER_DISPOSABLE: disposable, SERVER_MAIN_CONFIRMATION_REQUIRED: isUnsure } = FinancialState;
-  const sum = (payments: ReviewTransaction[]) => sumOf(payments.map(({ mode, pence }) => (pence ?? 0) * (mode === 'income' ? 1 : -1)));
-  const held = keepsBalance ? sum(older) + sumOf(typed.map(cashOf)) : 0;
-  const balance = moneyText(toPence(disposable ?? 0) + sum(paid) - held, UserState.CURRENCY);
-  return `My opening balance already includes ${which}.${disposable === null || isUnsure ? '' : ` Main account afterwards: ${balance}`}`;
 }
 
 /** A restaurant may be called like a card, and not everything that reaches a card pays its bill. */
