@@ -82,15 +82,15 @@ function pricesOf<Paid extends Payment>(payments: readonly Paid[], fewest: numbe
 function splitByDate<Paid extends Payment>(price: Price<Paid>, fewest: number): Price<Paid>[] {
   const { payments, step } = price;
   if (step?.days) return [price];
-  const rows: Open<Paid>[] = [];
+  const contracts: Open<Paid>[] = [];
   for (const payment of payments.toReversed()) {
-    const row = dueFor(payment, rows);
-    if (row) row.payments.unshift(payment);
+    const contract = dueFor(payment, contracts);
+    if (contract) contract.payments.unshift(payment);
     // Nobody has so many: one shops there.
-    else if (rows.push({ payments: [payment], step: everyMonths(1) }) > RECENT_PAYMENTS) return [price];
+    else if (contracts.push({ payments: [payment], step: everyMonths(1) }) > RECENT_PAYMENTS) return [price];
   }
-  const monthly = rows.filter((row) => stepOf(row.payments, fewest)?.months === 1);
-  const besides = payments.length - sumOf(monthly.map((row) => row.payments.length));
+  const monthly = contracts.filter((contract) => stepOf(contract.payments, fewest)?.months === 1);
+  const besides = payments.length - sumOf(monthly.map((contract) => contract.payments.length));
   if (besides > Math.ceil(payments.length / 12)) return [price];
   return monthly.length > 1 ? monthly : [{ payments, step: step ?? monthly[0]?.step }];
 }

@@ -48,23 +48,31 @@ export function subscriptions(book: LedgerBook, allChoices: readonly Subscriptio
 
 const lastPaid = ({ lastSeenDate }: Subscription): Day => parseDay(lastSeenDate)!;
 
-/** The last one about each contract. Of those that cost the same it is about one: where it was made, or else what ended since. */
+/** The last one about each contract. */
 function choicesAbout(contracts: readonly Contract<Paid>[], decided: readonly SubscriptionChoice[]): Map<Contract, SubscriptionChoice> {
   const choices = new Map<Contract, SubscriptionChoice>();
   for (const choice of decided) {
-    const isPaidSince = ({ payments }: Contract<Paid>): number => Number(payments[0].day > choice.day);
-    const isMadeIn = ({ payments }: Contract<Paid>): number => Number(payments.some(({ entry }) => entry.id === choice.entryId));
-    const meant = contracts
-      .filter((contract) => isAbout(choice, contract))
-      .sort((one, other) => isPaidSince(one) - isPaidSince(other) || isMadeIn(other) - isMadeIn(one));
-    // The same decision once more is about another one, unless this one was charged in between.
-    const open = meant.find((contract) => {
-      const last = choices.get(contract);
-      return last?.choice !== choice.choice || contract.payments.some(({ day }) => day > last.day && day <= choice.day);
-    });
-    for (const contract of choice.entryId && open ? [open] : meant) choices.set(contract, choice);
+    const alike = contracts.filter((contract) => isAbout(choice, contract));
+    const meant = choice.entryId ? findMeant(choice, alike, choices) : undefined;
+    for (const contract of meant ? [meant] : alike) choices.set(contract, choice);
   }
   return choices;
+}
+
+/** Of contracts that cost the same a decision is about one: rather what has ended since, and then the one of its row. */
+function findMeant(
+  { choice, day: decidedOn, entryId }: SubscriptionChoice,
+  alike: readonly Contract<Paid>[],
+  earlier: ReadonlyMap<Contract, SubscriptionChoice>,
+): Contract<Paid> | undefined {
+  // The same decision once more is about another one, unless this one was charged in between.
+  const isOpen = (contract: Contract<Paid>): boolean => {
+    const last = earlier.get(contract);
+    return last?.choice !== choice || contract.payments.some(({ day }) => day > last.day && day <= decidedOn);
+  };
+  const isPaidSince = ({ payments }: Contract<Paid>): number => Number(payments[0].day > decidedOn);
+  const hasRow = ({ payments }: Contract<Paid>): number => Number(payments.some(({ entry }) => entry.id === entryId));
+  return alike.filter(isOpen).sort((one, other) => isPaidSince(one) - isPaidSince(other) || hasRow(other) - hasRow(one))[0];
 }
 
 /** The bank may have mended the payment's day since. */
