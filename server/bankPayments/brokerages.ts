@@ -27,7 +27,7 @@ const LARGEST_FEE = 10_00;
 const LARGEST_PART = 0.1;
 
 /** A payment as a bank, its file or the ledger has it. */
-export interface BankMoney {
+interface BankMoney {
   payee: string;
   day: Day;
   /** In the user's currency; below zero where money went out. */

@@ -23,14 +23,17 @@ export function findKnownPayments(store: Store, userId: number, sent: unknown): 
   const payments = readAsked(Array.isArray(sent) ? sent.map(recordOf) : []);
   const household = new Household(store, userId);
   const capital = findTransfers(household, payments);
-  const found = findCounted(household, payments, capital);
-  const others = payments.filter((payment) => !found.has(payment));
+  const counted = findCounted(household, payments, capital);
   const names = new Set(payments.map(({ key }) => key));
   const paymentsOf = findPaymentsOf(store);
   const toldOf = (row: number) => paymentsOf(row).map((payment) => ({ ...payment, isOfThisFile: names.has(payment.key) }));
-  for (const payment of others) if (capital.has(payment)) found.set(payment, { why: 'maybeBrokerage' });
-  for (const [payment, entryId] of findInLedger(household, others, toldOf)) found.set(payment, { why: 'ledger', entryId });
-  return payments.map((payment) => found.get(payment) ?? null);
+  const others = payments.filter((payment) => !counted.has(payment));
+  const inLedger = findInLedger(household, others, toldOf);
+  return payments.map((payment) => {
+    const entryId = inLedger.get(payment);
+    if (entryId !== undefined) return { why: 'ledger', entryId };
+    return counted.get(payment) ?? (capital.has(payment) ? { why: 'maybeBrokerage' } : null);
+  });
 }
 
 function readAsked(sent: readonly Record<string, unknown>[]): AskedPayment[] {
