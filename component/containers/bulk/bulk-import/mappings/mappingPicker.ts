@@ -52,8 +52,7 @@ export class MappingPicker {
 
   /** The one whose card the element belongs to. */
   mappingAt(target: Element): SavedMapping | null {
-    const card = target.closest<HTMLElement>('[data-bulk-import-saved-mapping]');
-    return this.#find(card?.dataset.bulkImportSavedMapping) ?? null;
+    return this.#find(target.closest<HTMLElement>('.bulkImportMappingCard')?.dataset.mapping) ?? null;
   }
 
   focus(): void {
