@@ -226,7 +226,7 @@ function recognise(
   return { pairs, missing };
 }
 
-/** Some tell no more of a withdrawal that came to nothing, and its money is back: it was one of nothing. */
+/** Some brokerages say no more of a withdrawal that came to nothing. Once its money is back, it counts as one of nothing. */
 function findCancelled(
   store: Store,
   account: KnownAccount,

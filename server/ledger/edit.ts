@@ -167,8 +167,17 @@ const kinds: Record<StoredEntry['ledger'], { entityType: string; title: string }
 function describe(row: StoredEntry): Record<string, string> {
   const overpayment = row.overpaidPence === null ? '' : fromPence(row.overpaidPence).toFixed(2);
   const { name, category, card, region, description: text, sinkingFund } = row;
-  const texts = { name, category, card, region, sinking_fund: sinkingFund ?? '', description: text ?? '' };
-  return { ...texts, date: formatDay(row.day), overpayment, main_account: row.inOpening === 'holds' ? 'Not counted' : 'Counted' };
+  return {
+    name,
+    category,
+    card,
+    region,
+    date: formatDay(row.day),
+    sinking_fund: sinkingFund ?? '',
+    description: text ?? '',
+    overpayment,
+    main_account: row.inOpening === 'holds' ? 'Not counted' : 'Counted',
+  };
 }
 
 function record({ context, userId, row }: Edited, next: StoredEntry): void {

@@ -24,7 +24,7 @@ export function openingBalance(store: Store, userId: number): Pence | undefined 
 }
 
 /** Of a purchase that is spread over months the first row's id and day count. */
-const OLDER = `ifnull((SELECT first_day FROM ledger_spreads WHERE id = spread_id), day)`;
+const PAID_ON = `ifnull((SELECT first_day FROM ledger_spreads WHERE id = spread_id), day)`;
 const OF_IDS = `+user_id = @userId AND id IN (SELECT value FROM json_each(@ids) UNION
   SELECT id FROM ledger_entries WHERE spread_id IN (SELECT value FROM json_each(@ids)))`;
 
@@ -34,7 +34,7 @@ const OF_IDS = `+user_id = @userId AND id IN (SELECT value FROM json_each(@ids) 
  */
 export function leaveToOpening(store: Store, userId: number, ids: readonly number[]): void {
   store
-    .prepare(`UPDATE ledger_entries SET in_opening = iif(${OLDER} <= ${OPENING_DAY}, 'holds', 'would') WHERE ${OF_IDS}`)
+    .prepare(`UPDATE ledger_entries SET in_opening = iif(${PAID_ON} <= ${OPENING_DAY}, 'holds', 'would') WHERE ${OF_IDS}`)
     .run({ userId, ids: JSON.stringify(ids) });
 }
 
@@ -43,7 +43,7 @@ export function noteCountedTwice(store: Store, userId: number, id: number): void
   const { ledger, card, sinkingFund } = findEntry(store, userId, id)!;
   const isCash = sinkingFund === null && movesCash({ ledger }, readCards(store, userId).CREDIT.includes(card));
   store
-    .prepare(`UPDATE ledger_entries SET in_opening = iif(@isCash AND ${OLDER} < ${OPENING_DAY}, 'twice', NULL) WHERE ${OF_IDS}`)
+    .prepare(`UPDATE ledger_entries SET in_opening = iif(@isCash AND ${PAID_ON} < ${OPENING_DAY}, 'twice', NULL) WHERE ${OF_IDS}`)
     .run({ userId, ids: JSON.stringify([id]), isCash: Number(isCash) });
 }
 
@@ -55,7 +55,7 @@ export function readOpeningDay(store: Store, userId: number): Day | null {
   return store.prepare(`SELECT ${OPENING_DAY}`).pluck().get({ userId }) as Day | null;
 }
 
-/** For a row that has changed, or has come in the place of one that stood so to the opening balance. */
+/** Whatever the opening balance had of a row holds once that has changed, or another one has come in its place. */
 export function stayWithOpening(store: Store, userId: number, id: number, inOpening: StoredEntry['inOpening']): void {
   if (inOpening === 'twice') noteCountedTwice(store, userId, id);
   else if (inOpening) leaveToOpening(store, userId, [id]);

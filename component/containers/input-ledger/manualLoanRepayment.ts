@@ -61,9 +61,8 @@ export class ManualLoanRepayment {
     if (!select) return;
     const chosen = [wanted, Number(UiElement.getValue(selectId))].find((each) => this.#loans.some(({ id }) => id === each));
     // What was begun for a loan that is gone is not for another one. Before the first ones have come, it is for any.
-    const isTaken = isBegun || [regularId, overpaymentId].some((id) => UiElement.getValue(id));
-    const isFree = !wanted && !(isTaken && select.children.length > 1);
-    const only = this.#loans.length === 1 && isFree ? this.#loans[0].id : '';
+    const isForOne = select.children.length > 1 && (isBegun || [regularId, overpaymentId].some((id) => UiElement.getValue(id)));
+    const only = this.#loans.length === 1 && !wanted && !isForOne ? this.#loans[0].id : '';
     select.replaceChildren();
     new UiElement(select)
       .addOptions([prompt('Select Loan'), ...this.#loans.map((loan) => ({ text: loanLabel(loan), value: loan.id }))])
