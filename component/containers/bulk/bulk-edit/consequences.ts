@@ -36,7 +36,7 @@ export function describeDeletion(entries: readonly LedgerEntry[], ledger: readon
   for (const card of cards.CREDIT) {
     const rows = ledger.filter((row) => cardOf(row) === card);
     const before = owedBeforeRows(rows.filter(({ id }) => !deleted.has(id))) - owedBeforeRows(rows);
-    // Last year's bills had paid what the ledger never had, and what it had was paid by them.
+    // Of what an old bill has paid nothing is owed again without it, and a purchase that it has paid was owed no more.
     add(before > 0 ? takenOff(card) : owedAgain(card), -Math.abs(before));
   }
   const sentences = [...sums]

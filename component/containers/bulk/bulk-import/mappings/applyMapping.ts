@@ -3,7 +3,7 @@ import type { SavedMapping } from '#domain/savedMapping';
 import { normaliseCsvValueKey, quoteValues } from '../reading/valueKey';
 import { getTargetLabel } from '../session/attributes';
 import { getConnectionTargets } from '../session/connections';
-import type { CsvHeader, ImportSession } from '../session/importSession';
+import type { CsvHeader, CsvValue, ImportSession } from '../session/importSession';
 import { recordChange } from '../session/history';
 import { getDeletedKey } from '../session/items';
 import { getInitialLabelValue, isLabelComplete, setLabelBlockValues } from '../session/labels';
@@ -84,10 +84,7 @@ function leaveOut(session: ImportSession, { leftOut }: SavedMapping, missing: st
         missing.push(lost);
         session.doubt = `${session.doubt} ${lost}`.trim();
       }
-      const byText = groupBy(header?.values ?? [], (value) =>
-        areNames ? normaliseCsvValueKey(getMerchantValueOriginalName(value)) : value.key,
-      );
-      const find = (text: string) => byText.get(normaliseCsvValueKey(text)) ?? [];
+      const find = valuesByText(header?.values ?? [], areNames);
       const [present, absent] = [values.filter((text) => find(text).length), values.filter((text) => !find(text).length)];
       const again = new Set(present.flatMap(find));
       for (const { id } of again) session.deletedItems.add(getDeletedKey('csvValue', id));
@@ -97,6 +94,12 @@ function leaveOut(session: ImportSession, { leftOut }: SavedMapping, missing: st
     }
   });
   return found;
+}
+
+/** A merchant's name may stand for several values. */
+function valuesByText(values: readonly CsvValue[], areNames = false): (text: string) => readonly CsvValue[] {
+  const byText = groupBy(values, (value) => (areNames ? normaliseCsvValueKey(getMerchantValueOriginalName(value)) : value.key));
+  return (text) => byText.get(normaliseCsvValueKey(text)) ?? [];
 }
 
 /** Cards may have gone from the settings since. */
