@@ -1,7 +1,7 @@
 import type { ImportResult } from '#domain/bulkImport';
 import type { CardLists } from '#domain/config';
 import { movesCash } from '#domain/ledger/kinds';
-import { fromPence } from '#domain/money';
+import { fromPence, sumOf } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
@@ -32,9 +32,32 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   if (!sent.length) throw new Refusal('No transactions to upload.');
   if (request.comparedTo !== undefined && Number(request.comparedTo) !== context.changes.versions(userId).transactions)
     throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
-  const cards = readCards(store, userId);
+  const rows = readRows(sent, readCards(store, userId));
+  const isNamed = findNamed(store, userId);
+  const seen = new Set<string>();
+  const fresh = rows.filter(({ payment: { key } }) => !seen.has(key) && seen.add(key) && !isNamed(key));
+  const amount = sumOf(fresh.map(({ entry }) => entry.pence));
+  keepPayments(store, userId, readRecognised(request.recognised));
+  if (fresh.length > 0) {
+    const ids = addAll(context, userId, fresh, raise);
+    if (request.keepsBalance === true) leaveToOpening(store, userId, [...ids, ...findTyped(store, userId, fresh)]);
+    rememberNames(store, userId, request.merchants, new Map(fresh.map(({ entry }, index) => [entry.name, ids[index]])));
+    const name = textOf(request.csvFileName).trim().slice(0, 200);
+    const summary = [`${fresh.length} imported`, name].filter(Boolean).join(' - ');
+    recordActivity(context, userId, {
+      title: 'Bulk imported transactions',
+      summary,
+      amount,
+      entityType: 'bulk_import',
+      operation: 'created',
+    });
+  }
+  return { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount: fromPence(amount) };
+}
+
+function readRows(sent: readonly Request[], cards: CardLists): ReadRow[] {
   const inFile = readInFile(sent);
-  const rows = sent.map((row, index) => {
+  return sent.map((row, index) => {
     try {
       return { entry: readEntry(row, cards), payment: namePayment(inFile[index]) };
     } catch (problem) {
@@ -42,27 +65,6 @@ export function importRows(context: ServerContext, userId: number, request: Requ
       throw problem;
     }
   });
-
-  const isNamed = findNamed(store, userId);
-  const seen = new Set<string>();
-  const fresh = rows.filter(({ payment: { key } }) => !seen.has(key) && seen.add(key) && !isNamed(key));
-  const totalAmount = fromPence(fresh.reduce((sum, { entry }) => sum + entry.pence, 0));
-  const result = { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount };
-  keepPayments(store, userId, readRecognised(request.recognised));
-  if (!fresh.length) return result;
-
-  const ids = addAll(context, userId, fresh, raise);
-  if (request.keepsBalance === true) leaveToOpening(store, userId, [...ids, ...findTyped(store, userId, fresh)]);
-  rememberNames(store, userId, request.merchants, new Map(fresh.map(({ entry }, index) => [entry.name, ids[index]])));
-  const name = textOf(request.csvFileName).trim().slice(0, 200);
-  recordActivity(context, userId, {
-    title: 'Bulk imported transactions',
-    summary: [`${fresh.length} imported`, name].filter(Boolean).join(' - '),
-    amount: fresh.reduce((sum, { entry }) => sum + entry.pence, 0),
-    entityType: 'bulk_import',
-    operation: 'created',
-  });
-  return result;
 }
 
 /** Payments typed before that count twice. Nobody is asked about these where nothing in the file would move the main account. */
