@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { addEntry } from '#server/ledger/entries';
 import { openTestApp, pressed, type TestApp, type TestUser } from '#server/testing/testApp';
 import type { GrantedAccount } from './aggregator';
 import { BrokerageLinks } from './links';
@@ -197,7 +198,10 @@ test('a deposit that stands in the ledger as well is told of once', async () => 
   const portal = portalUrl.split('/').at(-1)!;
   const [account] = sandbox.accounts(portal);
   const deposit = { id: 'd', type: 'deposit', day: 20260510, pence: 300_00, symbol: '' } as const;
-  sandbox.keep(portal, [{ ...account, cashPence: account.cashPence + 300_00, activities: [deposit] }]);
+  const inAnotherLedger = { ...deposit, id: 'e', pence: 200_00 };
+  const payee = { ledger: 'Spending', day: 20260508, pence: 200_00, name: 'Practice brokerage', category: 'Savings' } as const;
+  addEntry(app.context.store, app.addUser('grace').id, payee);
+  sandbox.keep(portal, [{ ...account, cashPence: account.cashPence + 500_00, activities: [deposit, inAnotherLedger] }]);
   await read(app);
   await read(app);
   expect((await user.get('/api/notifications')).entries).toMatchObject([

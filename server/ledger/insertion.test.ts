@@ -159,8 +159,8 @@ test('a payment that the opening balance holds is known to count twice, until th
   const opening = { ledger: 'Income', day: 20260311, pence: 100_000, name: 'baseline', category: 'baseline' } as const;
   const openingId = addEntry(app.context.store, user.id, opening);
   const type = async (change: object) => (await user.post('/insert/spending', { ...coffee, ...change })).stored[0];
-  const twice = async () => {
-    const rows: LedgerEntry[] = (await user.get('/api/transactions/bootstrap')).transaction;
+  const twice = async (who = user) => {
+    const rows: LedgerEntry[] = (await who.get('/api/transactions/bootstrap')).transaction;
     return rows.filter(({ isCountedTwice }) => isCountedTwice).map(({ name }) => name);
   };
   await type({ name: 'Shoes', card: 'Amex' });
@@ -170,6 +170,9 @@ test('a payment that the opening balance holds is known to count twice, until th
   expect(await twice()).toEqual(['Insurance', 'Rent', 'Insurance']);
   await user.post('/insert/edit', { id, tag: 'Spending', updates: { date: '12/03/2026' } });
   expect(await twice()).toEqual(['Insurance', 'Insurance']);
+  const partner = app.addUser('grace');
+  addEntry(app.context.store, partner.id, opening);
+  await partner.post('/insert/income', salary);
   await user.post('/insert/edit', { id: openingId, tag: 'Income', updates: { amount: 1050 } });
-  expect(await twice()).toEqual([]);
+  expect([await twice(), await twice(partner)]).toEqual([[], ['Studio']]);
 });
