@@ -1,5 +1,6 @@
 import { TransactionRowTemplates } from '#containers/transaction/rows/transactionRowTemplates';
 import { UiElement } from '#core/elements/element';
+import { unmarkField } from '#core/elements/invalidFields';
 import { write } from '#core/elements/write';
 import { applyCardBalanceDeltas } from '#core/ledger/creditActions';
 import { html } from '#core/markup';
@@ -9,6 +10,7 @@ import { readFresh } from '#core/state/fresh';
 import { getStored } from '#core/state/storage';
 import { UserState } from '#core/state/userState';
 import type { CardBalance } from '#domain/ledger/replies';
+import { EntryForm } from './entryForm';
 
 const listId = 'creditOutstandingCards';
 
@@ -47,7 +49,9 @@ export class CreditCards {
     const balances = applyCardBalanceDeltas(FinancialState.CREDIT.CARD_BALANCES, UserState.CARDS.CREDIT, []);
     const select = UiElement.getId('cardType');
     const wanted = select.value();
-    const chosen = balances.find(({ name }) => name === wanted)?.name ?? balances[0]?.name ?? '';
+    // What was begun for a card that is gone is not for another one.
+    const [first] = EntryForm.isEmpty ? balances : [];
+    const chosen = (balances.find(({ name }) => name === wanted) ?? first)?.name ?? '';
     if (this.isShown()) select.value(chosen);
     const { creditOutstandingCard, creditOutstandingEmpty } = TransactionRowTemplates;
     const cards = balances.map(({ name, amount }) => creditOutstandingCard(name, amount, name === chosen));
@@ -59,6 +63,7 @@ export class CreditCards {
     const card = dataset.credit_outstanding_card?.trim();
     if (!card) return;
     UiElement.getId('cardType').value(card);
+    unmarkField(document.getElementById(listId)!);
     this.render();
   }
 

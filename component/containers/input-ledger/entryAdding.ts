@@ -189,6 +189,8 @@ export class EntryAdding {
       showTransactionWarning('Credit Card Required', 'Add a credit card in Settings first.');
       return null;
     }
+    // These stand in the place of the field.
+    if (!valueOf('cardType') && markInvalid(['creditOutstandingCards'])) return null;
     const fields = readFields('cardType');
     if (!fields) return null;
     const { amount, date, cardType: card } = fields;

@@ -172,6 +172,18 @@ test('a fund or category that another device has renamed is asked for again', as
   expect([field('sinkingFundSelect').value, field('category').value, sent]).toEqual(['', '', []]);
 });
 
+test('a bill that was begun for a card that another device removes is for no other card', async () => {
+  onTestFinished(() => void (UserState.CARDS.CREDIT = ['Amex', 'Barclaycard']));
+  EventBus.emit('InputLedger:OpenManual', { mode: 'creditRepay' });
+  await userEvent.keyboard('200');
+  UserState.CARDS.CREDIT = ['Barclaycard'];
+  EventBus.emit('Transaction:RefreshCreditBalances');
+  await userEvent.keyboard('{Enter}');
+  expect([field('cardType').value, field('creditOutstandingCards').ariaInvalid, sent]).toEqual(['', 'true', []]);
+  document.querySelector<HTMLElement>('.creditOutstandingCard')!.click();
+  expect([field('cardType').value, field('creditOutstandingCards').ariaInvalid]).toEqual(['Barclaycard', null]);
+});
+
 test('whoever types the next purchase before the answer spreads it over no months, and no fund pays it', async () => {
   await fillSpending('27');
   pick('sinkingFundSelect', 'Holiday');
