@@ -53,24 +53,26 @@ function changeElement(element: Element, source: Element): void {
   const before = sources.get(element)!;
   if (before.isEqualNode(source)) return;
   sources.set(element, source);
-  for (const name of new Set([...before.getAttributeNames(), ...source.getAttributeNames()])) {
-    const value = source.getAttribute(name);
-    if (value === before.getAttribute(name)) continue;
-    // Others add classes and styles of their own.
-    if (name === 'class') {
-      for (const each of before.classList) if (!source.classList.contains(each)) element.classList.remove(each);
-      for (const each of source.classList) if (!before.classList.contains(each)) element.classList.add(each);
-    } else if (name === 'style') {
-      const [old, now] = [before, source].map((each) => (each as HTMLElement).style);
-      for (const each of [...old, ...now]) (element as HTMLElement).style.setProperty(each, now.getPropertyValue(each));
-    } else if (value === null) element.removeAttribute(name);
-    else element.setAttribute(name, value);
-    if (name === 'checked') (element as HTMLInputElement).checked = value !== null;
-  }
+  for (const name of new Set([...before.getAttributeNames(), ...source.getAttributeNames()]))
+    if (source.getAttribute(name) !== before.getAttribute(name)) changeAttribute(element, name, before, source);
   if (isSameContent(before, source)) return;
   changeContent(element, source);
   // A select reads its options but once.
   if ('parseOptions' in element) (element as CustomSelect).parseOptions();
+}
+
+/** Others add classes and styles of their own. */
+function changeAttribute(element: Element, name: string, before: Element, source: Element): void {
+  const value = source.getAttribute(name);
+  if (name === 'class') {
+    for (const each of before.classList) if (!source.classList.contains(each)) element.classList.remove(each);
+    for (const each of source.classList) if (!before.classList.contains(each)) element.classList.add(each);
+  } else if (name === 'style') {
+    const [old, now] = [before, source].map((each) => (each as HTMLElement).style);
+    for (const each of [...old, ...now]) (element as HTMLElement).style.setProperty(each, now.getPropertyValue(each));
+  } else if (value === null) element.removeAttribute(name);
+  else element.setAttribute(name, value);
+  if (name === 'checked') (element as HTMLInputElement).checked = value !== null;
 }
 
 function create(source: Node): Node {
