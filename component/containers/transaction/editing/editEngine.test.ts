@@ -126,6 +126,21 @@ test('an edit shows at once, sends what was changed alone, and a refusal takes i
   expect(amountOf('Shop 3')).toBe('- £850.20');
 });
 
+test('an old payment counts at once when it gets a day after the opening balance, and no more when it has its own again', async () => {
+  const { LIST } = FinancialState.TRANSACTION;
+  const opening = row(200, { ledger: 'Income', name: 'baseline', category: 'baseline', date: row(4).date });
+  news([...LIST.slice(0, 3), opening, ...LIST.slice(3).map((entry) => (entry.id === 8 ? { ...entry, isInOpening: true } : entry))]);
+  for (const [date, disposable] of [
+    [row(3).date, 60],
+    [row(8).date, 100],
+  ] as const) {
+    await edit('Shop 8');
+    $('#editDate').value = date;
+    $('#saveTransactionEdit').click();
+    expect(FinancialState.SERVER_DISPOSABLE).toBe(disposable);
+  }
+});
+
 test('what is being typed outlives news, new neighbours of its name, and scrolling away', async () => {
   await edit('Shop 3');
   type('#editName', 'Half a na');
