@@ -1,10 +1,7 @@
-import { addDays, parseDay } from '../dates';
+import { addDays, parseDay, type Day } from '../dates';
 import type { Pence } from '../money';
 import type { LedgerEntry } from './entry';
 import { kindRules, newDebtOf } from './kinds';
-
-/** Banks book a purchase within so many days, and its bill may have been paid by then. */
-const BOOKED_WITHIN_DAYS = 3;
 
 /** A card's bill that was paid before the opening balance was counted. */
 export function isOldBill({ ledger, isInOpening }: LedgerEntry): boolean {
@@ -17,11 +14,7 @@ export function isOldBill({ ledger, isInOpening }: LedgerEntry): boolean {
  */
 export function owedBeforeRows(rowsOfCard: readonly LedgerEntry[]): Pence {
   if (!rowsOfCard.some(isOldBill)) return 0;
-  const steps = rowsOfCard.map((row) => {
-    const [day, debt] = [parseDay(row.date)!, newDebtOf(row)];
-    const isOldPurchase = row.isInOpening === true && debt > 0;
-    return { day: isOldPurchase ? addDays(day, -BOOKED_WITHIN_DAYS) : day, isBill: isOldBill(row), debt };
-  });
+  const steps = rowsOfCard.map((row) => ({ day: payableFrom(row), isBill: isOldBill(row), debt: newDebtOf(row) }));
   let [owed, before] = [0, 0];
   // What else is of the day of a bill was no part of it.
   for (const { isBill, debt } of steps.sort((one, other) => one.day - other.day || Number(other.isBill) - Number(one.isBill))) {
@@ -29,4 +22,13 @@ export function owedBeforeRows(rowsOfCard: readonly LedgerEntry[]): Pence {
     if (isBill) before = Math.max(before, -owed);
   }
   return before;
+}
+
+/** Banks book a purchase within so many days, and its bill may have been paid by then. */
+const BOOKED_WITHIN_DAYS = 3;
+
+/** The first day on which a bill may have paid for it. */
+function payableFrom(row: LedgerEntry): Day {
+  const day = parseDay(row.date)!;
+  return row.isInOpening && newDebtOf(row) > 0 ? addDays(day, -BOOKED_WITHIN_DAYS) : day;
 }
