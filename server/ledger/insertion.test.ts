@@ -170,9 +170,14 @@ test('a payment that the opening balance holds is known to count twice, until th
   expect(await twice()).toEqual(['Insurance', 'Rent', 'Insurance']);
   await user.post('/insert/edit', { id, tag: 'Spending', updates: { date: '12/03/2026' } });
   expect(await twice()).toEqual(['Insurance', 'Insurance']);
+  const { id: coatId } = await type({ name: 'Coat', date: '11/03/2026', entryKey: 'coat' });
+  const moveCoat = (date: string) => user.post('/insert/edit', { id: coatId, tag: 'Spending', updates: { date } });
+  await moveCoat('09/03/2026');
+  expect(await twice(), 'typed under the day of today').toEqual(['Insurance', 'Insurance', 'Coat']);
   const partner = app.addUser('grace');
   addEntry(app.context.store, partner.id, opening);
   await partner.post('/insert/income', salary);
   await user.post('/insert/edit', { id: openingId, tag: 'Income', updates: { amount: 1050 } });
+  await moveCoat('08/03/2026');
   expect([await twice(), await twice(partner)]).toEqual([[], ['Studio']]);
 });

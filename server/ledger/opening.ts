@@ -55,6 +55,15 @@ export function readOpeningDay(store: Store, userId: number): Day | null {
   return store.prepare(`SELECT ${OPENING_DAY}`).pluck().get({ userId }) as Day | null;
 }
 
+/** A typed payment counts twice from when it gets its right day, or turns out to be no credit card's. */
+export function comesToCountTwice({ store }: ServerContext, userId: number, before: StoredEntry, now: StoredEntry): boolean {
+  const [opening, { CREDIT }] = [readOpeningDay(store, userId), readCards(store, userId)];
+  const isOlderCash = ({ day, ledger, card, sinkingFund }: StoredEntry) =>
+    opening !== null && day < opening && sinkingFund === null && movesCash({ ledger }, CREDIT.includes(card));
+  const isTyped = store.prepare('SELECT entry_key IS NOT NULL FROM ledger_entries WHERE id = ?').pluck();
+  return isOlderCash(now) && !isOlderCash(before) && isTyped.get(now.id) === 1;
+}
+
 /** Whatever the opening balance had of a row holds once that has changed, or another one has come in its place. */
 export function stayWithOpening(store: Store, userId: number, id: number, inOpening: StoredEntry['inOpening']): void {
   if (inOpening === 'twice') noteCountedTwice(store, userId, id);

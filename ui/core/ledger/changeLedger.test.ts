@@ -252,6 +252,14 @@ test('an entry that was read back after its answer got lost is listed once when 
   expect(FinancialState.SERVER_DISPOSABLE).toBe(0);
 });
 
+test('a row that another day keeps from counting twice is no longer taken for one that does', async () => {
+  const before = row(9, { isCountedTwice: true });
+  FinancialState.TRANSACTION.LIST = [before];
+  const now = { ...before, date: '11/03/2026' };
+  await changeLedger({ take: [before], put: [now], send: async () => ({ success: true, stored: [row(9, { date: now.date })] }), warn });
+  expect(FinancialState.TRANSACTION.LIST[0].isCountedTwice).toBeUndefined();
+});
+
 test('what only seems to be saved is taken back, and the person reads why', async () => {
   const send = (reply: object) => async () => reply as ApiReply & { alreadyImported?: boolean };
   const put = () => [row(undefined)];

@@ -22,7 +22,7 @@ export function describeHiddenRow(rows: readonly LedgerEntry[]): string | null {
     : `${name} is in your ledger under ${formatLongDate(date)}, which the months on screen leave out.`;
 }
 
-export function sayAdded(message: string, more: Pick<NotificationRequest, 'action' | 'duration'> = {}): void {
+export function sayAdded(message: string, more: Partial<NotificationRequest> = {}): void {
   EventBus.emit('Notification:Show', { eyebrow: 'Transaction', title: 'Entry Added', message, tone: 'success', ...more });
 }
 
@@ -30,19 +30,24 @@ const statusMs = 4000;
 /** It may cover the form's buttons in a small window. */
 const decisionMs = 12_000;
 
+/** Offers to put right what counts twice; answers whether it does. */
+export function sayCountedTwice(rows: readonly LedgerEntry[], reply: object, title = 'Entry Added'): boolean {
+  if (!(reply as StoredRows).stored?.[0]?.isCountedTwice) return false;
+  const where = describeHiddenRow(rows) ?? `${rows[0].name} is in your ledger.`;
+  sayAdded(`${where} It is older than your opening balance, so your main account counts it twice.`, {
+    title,
+    action: { event: 'InputLedger:CorrectMainAccount', label: 'Correct Main Account' },
+    duration: decisionMs,
+  });
+  return true;
+}
+
 /** Nobody should wonder, and type it again: the row may stand below the others or, in a small window, behind the form. */
 export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): void {
+  if (sayCountedTwice(rows, reply)) return;
   const message = describeHiddenRow(rows);
-  const [{ name, date }] = rows;
-  if ((reply as StoredRows).stored?.[0]?.isCountedTwice) {
-    const action = { event: 'InputLedger:CorrectMainAccount', label: 'Correct Main Account' } as const;
-    const where = message ?? `${name} is in your ledger.`;
-    return sayAdded(`${where} It is older than your opening balance, so your main account counts it twice.`, {
-      action,
-      duration: decisionMs,
-    });
-  }
   if (message) return sayAdded(message);
+  const [{ name, date }] = rows;
   const status = UiElement.getId('manualEntryStatus').text('');
   // In words: whoever writes the month first would take 04/01 for a day in April.
   const day = date === formatDate() ? '' : ` under ${formatLongDate(date)}`;

@@ -1,6 +1,6 @@
 import { startAtLedger } from '#containers/shared-ui/dialogKeyboard';
 import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
-import { describeHiddenRow } from '#containers/input-ledger/entries/sayWhereItWent';
+import { describeHiddenRow, sayCountedTwice } from '#containers/input-ledger/entries/sayWhereItWent';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
 import { isLineOfText } from '#core/elements/lineOfText';
@@ -175,7 +175,8 @@ export class EditEngine {
       },
     });
     this.#openRefused(hasFocus);
-    if ((await saving).success) return sayWhereItWent(row);
+    const reply = await saving;
+    if (reply.success) return sayCountedTwice([row], reply, 'Entry Edited') ? undefined : sayWhereItWent(row);
     // What was typed is there for another try.
     this.#refused.push({ ...open, icon: null, sent: { updates, text: open.form.text } });
     this.#openRefused();
