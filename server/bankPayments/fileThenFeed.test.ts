@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { addOpeningBalance } from '#server/ledger/opening';
+import { changeDay } from './ledgerRows';
 import { openHousehold } from './testing/bankHousehold';
+import { startWork } from './work';
 
 test.each([
   ['counts once', false, [500, -500]],
@@ -33,4 +35,38 @@ test.each([
   const { disposable } = await user.get('/api/financial/summary');
   const { cardBalances } = await user.get('/api/credit/balances');
   expect([disposable, cardBalances[0].rawAmount, await read()]).toEqual([...standing, []]);
+});
+
+test('the opening balance goes on holding a payment that its banks tell of in another way', async () => {
+  const { context, user, says, sync, pay, read } = await openHousehold(
+    [],
+    [
+      ['current', 'Monzo', 'Monzo'],
+      ['credit', 'Barclaycard', 'Everyday'],
+    ],
+  );
+  addOpeningBalance(context, user.id, { baseline: 100_000, reserve: 0 });
+  const row = { ledger: 'Spending', category: 'Other', region: 'United Kingdom', card: 'Monzo', date: '05/05/2026' };
+  const transactions = [
+    { ...row, merchant: 'Barclaycard', originalMerchant: 'BARCLAYCARD', amount: '500.00' },
+    { ...row, merchant: 'Argos', originalMerchant: 'ARGOS', amount: '20.00' },
+  ];
+  await user.post('/api/bulk-import/transactions', { transactions, keepsBalance: true });
+  const ledger = async () =>
+    (await user.get('/api/transactions/bootstrap')).transaction
+      .map(({ ledger: kind, name }: Record<string, string>) => `${kind} ${name}`)
+      .sort();
+  const disposable = async () => (await user.get('/api/financial/summary')).disposable;
+  says.current = [pay('BARCLAYCARD', -50_000)];
+  says.credit = [pay('PAYMENT RECEIVED - THANK YOU', 50_000)];
+  await sync();
+  expect([await ledger(), await read(), await disposable()]).toEqual([
+    ['CreditRepay Everyday', 'Income baseline', 'Spending Argos'],
+    [],
+    1000,
+  ]);
+
+  const argos = context.store.prepare("SELECT id FROM ledger_entries WHERE name = 'Argos'").pluck().get() as number;
+  context.changes.commit(user.id, (raise) => changeDay(startWork(context, user.id, raise), argos, 20260601));
+  expect(await disposable(), 'bought later after all').toBe(980);
 });

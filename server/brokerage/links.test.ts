@@ -182,10 +182,12 @@ test.each([
   };
   await hold(100_000, []);
   await answer(app, portalUrl, { answer: 'approve' });
-  await hold(isShown ? 150_000 : 100_000, []);
+  const inTime = { id: 'a', type: 'deposit', day: 20260430, pence: 20_000, symbol: '' } as const;
+  await hold(120_000, [inTime]);
+  if (isShown) await hold(170_000, [inTime]);
   time = Date.UTC(2026, 4, 1, 12);
-  await hold(150_000, [{ id: 'd', type: 'deposit', day: 20260430, pence: 50_000, symbol: '' }]);
-  expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 3500, netWorth: 5000, netWorthDelta: 0 });
+  await hold(170_000, [inTime, { ...inTime, id: 'd', pence: 50_000 }]);
+  expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 3300, netWorth: 5000, netWorthDelta: 0 });
 });
 
 test('a deposit that stands in the ledger as well is told of once', async () => {

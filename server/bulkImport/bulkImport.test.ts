@@ -118,7 +118,7 @@ test('a file of which the opening balance holds the older payments puts right wh
     return (await user.get('/api/financial/summary')).disposable;
   };
   expect(await balanceAfter({ card: 'Amex' }), 'nobody was asked').toBe(700);
-  expect(await balanceAfter({ amount: '20.00' })).toBe(1000);
+  expect(await balanceAfter({ amount: '20.00', date: '20/10/2026' })).toBe(1000);
 });
 
 test('money back stands on the credit card that got it, and says nothing of how one pays there', async () => {

@@ -94,14 +94,18 @@ test('the opening balance is told of by the name it has in the ledger', async ()
   expect(entry).toMatchObject({ title: 'Edited income: Baseline', summary: 'Opening balance - 10/03/2026' });
 });
 
-test('an insurance that is spread over months and was paid before the opening balance gives its whole price back', async () => {
-  const insurance: NewEntry = { ...entries.coffee, name: 'Aviva', day: 20260301, pence: 120_000 };
-  const id = addSpreadEntry(app.context.store, user.id, insurance, 12);
-  noteCountedTwice(app.context.store, user.id, id);
+test.each<[string, Pick<NewEntry, 'ledger' | 'loanId'>, number]>([
+  ['an insurance over a year', { ledger: 'Spending' }, 12],
+  ['a loan payment', { ledger: 'LoanRepay', loanId: 1 }, 1],
+])('%s that was paid before the opening balance gives its whole price back', async (_what, kind, months) => {
+  const entry: NewEntry = { ...entries.coffee, ...kind, name: 'Aviva', day: 20260301, pence: 120_000 };
+  const { store } = app.context;
+  const id = months > 1 ? addSpreadEntry(store, user.id, entry, months) : addEntry(store, user.id, entry);
+  noteCountedTwice(store, user.id, id);
   const before = await figures();
-  const { stored } = await user.post('/insert/edit', { id, tag: 'Spending', updates: { isInOpening: true } });
+  const { stored } = await user.post('/insert/edit', { id, tag: kind.ledger, updates: { isInOpening: true } });
   expect(movedBetween(before, await figures())).toEqual({ disposable: 1200, assets: 1200, netWorth: 1200 });
-  expect(stored.map(({ isInOpening }: TestReply) => isInOpening)).toEqual(Array(12).fill(true));
+  expect(stored.map(({ isInOpening }: TestReply) => isInOpening)).toEqual(Array(months).fill(true));
 });
 
 test('what no longer counts twice, as another device has corrected the opening balance, isn’t given back', async () => {
