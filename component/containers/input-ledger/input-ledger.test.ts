@@ -224,6 +224,10 @@ test('a payment from before the opening balance is taken from the main account u
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(warnings).toEqual([expect.stringContaining('It is older than your opening balance')]));
   expect(FinancialState.SERVER_DISPOSABLE).toBe(87.5);
+  answer = () => ({ body: { success: false } });
+  EventBus.emit('InputLedger:CorrectMainAccount');
+  await vi.waitFor(() => expect(warnings.splice(1)).toEqual(['Main Account Not Corrected: Tesco still counts there.']));
+  expect([FinancialState.SERVER_DISPOSABLE, sent.splice(1).length]).toEqual([87.5, 1]);
   answer = says({ isInOpening: true });
   EventBus.emit('InputLedger:CorrectMainAccount');
   expect(FinancialState.SERVER_DISPOSABLE).toBe(100);

@@ -1,4 +1,7 @@
+import { EventBus } from '#core/eventBus';
 import { changeLedger } from '#core/ledger/changeLedger';
+import type { NotificationRequest } from '#core/notificationRequest';
+import { UNCONFIRMED } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { groupBy } from '#domain/groupBy';
@@ -9,6 +12,12 @@ declare module '#core/eventBus' {
     'InputLedger:CorrectMainAccount': void;
   }
 }
+
+/** Stays for longer than others do, but not for good: it may cover the form's buttons in a small window. */
+export const offer = {
+  action: { event: 'InputLedger:CorrectMainAccount', label: 'Correct Main Account' },
+  duration: 12_000,
+} satisfies NotificationRequest;
 
 /** Payments that took from the main account what the opening balance was without already. */
 export function listCountedTwice(): LedgerEntry[] {
@@ -24,7 +33,11 @@ export function correctMainAccount(service: LumetoService): void {
       take: rows,
       put: rows.map(({ isCountedTwice: _isCountedTwice, ...row }) => ({ ...row, isInOpening: true, optimistic: true })),
       send: () => service.edit({ id, tag: ledger as LedgerKind, updates: { isInOpening: true } }),
-      warn: { title: 'Main Account Not Corrected', message: `${name} still counts there.` },
+      warn({ message, isLost }) {
+        const title = isLost ? UNCONFIRMED : 'Main Account Not Corrected';
+        const request = { eyebrow: 'Transaction', title, message: message || `${name} still counts there.`, tone: 'warning' } as const;
+        EventBus.emit('Notification:Show', { ...request, ...offer });
+      },
     });
   }
 }

@@ -7,6 +7,7 @@ import type { NotificationRequest } from '#core/notificationRequest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
+import { offer } from './countedTwice';
 
 /** Why the list doesn't show the rows, if it doesn't: without a word they would seem lost. */
 export function describeHiddenRow(rows: readonly LedgerEntry[]): string | null {
@@ -27,18 +28,12 @@ export function sayAdded(message: string, more: Partial<NotificationRequest> = {
 }
 
 const statusMs = 4000;
-/** It may cover the form's buttons in a small window. */
-const decisionMs = 12_000;
 
 /** Offers to put right what counts twice; answers whether it does. */
 export function sayCountedTwice(rows: readonly LedgerEntry[], reply: object, title = 'Entry Added'): boolean {
   if (!(reply as StoredRows).stored?.[0]?.isCountedTwice) return false;
   const where = describeHiddenRow(rows) ?? `${rows[0].name} is in your ledger.`;
-  sayAdded(`${where} It is older than your opening balance, so your main account counts it twice.`, {
-    title,
-    action: { event: 'InputLedger:CorrectMainAccount', label: 'Correct Main Account' },
-    duration: decisionMs,
-  });
+  sayAdded(`${where} It is older than your opening balance, so your main account counts it twice.`, { title, ...offer });
   return true;
 }
 
