@@ -24,7 +24,11 @@ import {
 openImport();
 
 test('a statement becomes payments: mapped, named, reviewed, corrected and uploaded once', async () => {
-  FinancialState.TRANSACTION.LIST = [{ ledger: 'Income', date: '03/10/2026', amount: 1000, name: 'baseline', category: 'baseline' }];
+  FinancialState.TRANSACTION.LIST = [
+    { ledger: 'Income', date: '03/10/2026', amount: 1000, name: 'baseline', category: 'baseline' },
+    // Typed before, and corrected along with the file.
+    { ledger: 'Spending', date: '01/10/2026', amount: 300, name: 'Rent', category: 'Home', card: 'Monzo', isCountedTwice: true },
+  ];
   FinancialState.SERVER_DISPOSABLE = 1000;
   await load();
   map();
@@ -47,7 +51,7 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
   click('[data-bulk-import-review-row-delete="1"]');
   expect(texts('#bulkImportReviewMeta')).toEqual(['9 transactions']);
   expect(texts('#bulkImportReviewBalance')).toEqual([
-    'My opening balance already includes 3 of these transactions. Main account afterwards: £2,900.57',
+    'My opening balance already includes 3 of these transactions. Main account afterwards: £3,200.57',
   ]);
   expect(one<HTMLInputElement>('#bulkImportKeepBalance').checked).toBe(true);
   click('#bulkImportKeepBalance');

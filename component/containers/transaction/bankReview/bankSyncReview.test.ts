@@ -144,6 +144,16 @@ afterEach(() => {
   removeHost();
 });
 
+test('an account of which much waits asks for its card, also once that has left the settings', async () => {
+  const isAsked = () => !document.getElementById('bankCardNotice')!.hidden;
+  records = ['4', '5', '6', '7', '8'].map((id) => record(`r${id}`, `Shop ${id}`, '-5.00'));
+  await news();
+  expect(isAsked()).toBe(false);
+  accountCard = 'Renamed since';
+  await news();
+  expect(isAsked()).toBe(true);
+});
+
 test('a record becomes a ledger row as the user has chosen, with one request, and the next record has the focus', async () => {
   expect([names(), document.getElementById('bankSyncAccountBalance')!.textContent]).toEqual([
     ['Brixton Kitchen', 'Nadia Karim', 'Shell'],
