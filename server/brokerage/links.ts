@@ -6,7 +6,7 @@ import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import type { BrokerageAggregator, GrantedPortal, PortalReading } from './aggregator';
 import { recordMovedCapital } from './capital';
-import { countTwice, newestActivity } from './countedTwice';
+import { countDepositsInLedger, newestActivity } from './depositsInLedger';
 import { readAccounts, removeAccounts } from './portfolio';
 import { removeClosed, takeOverAccounts } from './reading';
 
@@ -151,7 +151,7 @@ export class BrokerageLinks {
         message:
           'It no longer counts, and what was paid in is back in your main account. If you got more or less than that, add the difference to your ledger.',
       });
-    const count = countTwice(this.context, link.userId, newest);
+    const count = countDepositsInLedger(this.context, link.userId, newest);
     if (count > 0)
       tellOfLink(this.context, link, 'brokerage', {
         title: `What you paid into ${name} may count twice`,

@@ -10,7 +10,7 @@ export function newestActivity(store: Store): number {
 }
 
 /** How many deposits and withdrawals that were told of since then stand in the ledger, too: typed, or from a bank. */
-export function countTwice({ store, now }: ServerContext, userId: number, since: number): number {
+export function countDepositsInLedger({ store, now }: ServerContext, userId: number, since: number): number {
   const household = new Household(store, userId);
   const days = household.transfers.flatMap(({ number, day }) => (number > since ? day : []));
   if (days.length === 0) return 0;
