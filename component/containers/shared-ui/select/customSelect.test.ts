@@ -138,6 +138,23 @@ test('a name of several words is typed with its blanks', async () => {
   expect([isOpen(select), select.value]).toEqual([false, 'Barclays Savings']);
 });
 
+test('whoever is at an option by keyboard chooses that one or none, though another device changes what there is', async () => {
+  const select = add(`<custom-select>${optionsOf(3)}</custom-select>`);
+  const heard = listen(select);
+  const offer = (...names: string[]) => {
+    select.replaceChildren();
+    new UiElement(select).addOptions(names.map((text) => ({ text })));
+  };
+  offer('Amex', 'Barclaycard', 'Monzo');
+  select.focus();
+  await userEvent.keyboard('{Enter}{ArrowDown}');
+  offer('Aqua', 'Amex', 'Barclaycard', 'Monzo');
+  expect(focused(select)).toBe('Barclaycard');
+  for (const last of ['Monzo', 'Nationwide']) offer('Aqua', 'Amex', last);
+  await userEvent.keyboard('{Enter}');
+  expect([isOpen(select), select.value, heard]).toEqual([false, '', []]);
+});
+
 test('a key that is held down neither opens the list nor chooses in it', async () => {
   const select = add(`<custom-select value="0">${optionsOf(3)}</custom-select>`);
   const trigger = select.shadowRoot!.querySelector('.select-trigger')!;

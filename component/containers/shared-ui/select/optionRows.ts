@@ -42,8 +42,11 @@ export class OptionRows {
     this.#options = options;
     this.#isDrawn = false;
     if (!this.list.classList.contains('open')) return;
+    const [before, isSought, wasEmpty] = [this.#focused?.dataset.value, this.#isSought, this.#rows.length === 0];
     this.renderOptions();
-    if (!this.#focused) this.focusSelected();
+    // Whoever is at a row chooses that one, or none if it is gone.
+    if (before !== undefined) this.focus(this.#shown().find((row) => isEnabled(row) && row.dataset.value === before) ?? null, isSought);
+    else if (wasEmpty && !this.#focused) this.focusSelected();
   }
 
   renderOptions(): void {
