@@ -57,9 +57,11 @@ export class SubscriptionList {
       write(row.querySelector('.transactionDetails'), details!());
     }
     if (!focused || document.activeElement !== document.body) return;
-    // A badge that reads otherwise is a new one, or its row is gone.
-    const row = focused.isConnected ? focused : (rowsIn(list)[before.indexOf(focused)] ?? rowsIn(list).at(-1));
-    const badge = row?.querySelector<HTMLElement>('.subscriptionIndicator');
-    if (badge) this.returnFocus(badge);
+    // A badge that reads otherwise is a new one.
+    const badge = focused.isConnected && focused.querySelector<HTMLElement>('.subscriptionIndicator');
+    if (badge) return this.returnFocus(badge);
+    // Whoever meant the row that is gone, and presses Enter twice, must not cancel the one in its place.
+    const row = rowsIn(list)[before.indexOf(focused)] ?? rowsIn(list).at(-1);
+    row?.querySelector<HTMLElement>('.rowDropDownMenuIcon')?.focus({ preventScroll: true });
   }
 }
