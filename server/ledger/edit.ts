@@ -23,7 +23,7 @@ import {
   readOpeningBalance,
 } from './entryRules';
 import { admitLoanPayment } from './loanPayments';
-import { comesToCountTwice, stayWithOpening, trustOpening } from './opening';
+import { followOpening, trustOpening } from './opening';
 import type { StoredEntry } from './storedEntry';
 import { moveSubscriptionChoices } from './subscriptionChoices';
 
@@ -113,7 +113,7 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
     moveFundMoney(edited, next, raise);
     updateEntry(store, next);
     if (isBaselineIncome(row)) trustOpening(store, userId);
-    else stayWithOpening(store, userId, row.id, next.inOpening ?? (comesToCountTwice(context, userId, row, next) ? 'twice' : null));
+    else followOpening(context, userId, row, next);
     const isFiledAnew = changed.some((column) => ['name', 'category', 'card', 'region'].includes(column));
     const isMerchants = !row.brokerage && (row.ledger === 'Spending' || row.ledger === 'Income');
     const merchant = { ...next, card: row.ledger === 'Spending' ? next.card : undefined };

@@ -55,13 +55,14 @@ export function readOpeningDay(store: Store, userId: number): Day | null {
   return store.prepare(`SELECT ${OPENING_DAY}`).pluck().get({ userId }) as Day | null;
 }
 
-/** A typed payment counts twice from when it gets its right day, or turns out to be no credit card's. */
-export function comesToCountTwice({ store }: ServerContext, userId: number, before: StoredEntry, now: StoredEntry): boolean {
-  const [opening, { CREDIT }] = [readOpeningDay(store, userId), readCards(store, userId)];
+/** For a row that was changed. A typed one counts twice from when it gets its right day, or turns out to be no credit card's. */
+export function followOpening({ store }: ServerContext, userId: number, before: StoredEntry, now: StoredEntry): void {
+  if (now.inOpening) return stayWithOpening(store, userId, now.id, now.inOpening);
+  const [opening, { CREDIT }] = [readOpeningDay(store, userId) ?? 0, readCards(store, userId)];
   const isOlderCash = ({ day, ledger, card, sinkingFund }: StoredEntry) =>
-    opening !== null && day < opening && sinkingFund === null && movesCash({ ledger }, CREDIT.includes(card));
+    day < opening && sinkingFund === null && movesCash({ ledger }, CREDIT.includes(card));
   const isTyped = store.prepare('SELECT entry_key IS NOT NULL FROM ledger_entries WHERE id = ?').pluck();
-  return isOlderCash(now) && !isOlderCash(before) && isTyped.get(now.id) === 1;
+  if (isOlderCash(now) && !isOlderCash(before) && isTyped.get(now.id)) noteCountedTwice(store, userId, now.id);
 }
 
 /** Whatever the opening balance had of a row holds once that has changed, or another one has come in its place. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { BulkRequest } from '#domain/ledger/bulk';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { addFund } from '#server/planning/sinkingFunds';
 import { openTestApp, type TestApp, type TestReply, type TestUser } from '#server/testing/testApp';
 import { writeCards } from '../cards';
@@ -70,6 +71,18 @@ test('a bulk deletion moves every figure as the single ones do', async () => {
     assets: 20,
     liabilities: 20,
   });
+});
+
+test('what was typed for a day before the opening balance counts twice only as long as no credit card owes it', async () => {
+  addEntry(app.context.store, user.id, { ...entries.opening, day: day + 5, category: 'baseline' });
+  const shoes = { name: 'Shoes', category: 'Clothes', region, card: 'Amex', amount: 80, date: '10/03/2026', entryKey: 'shoes' };
+  ids.shoes = (await user.post('/insert/spending', shoes)).rowId;
+  const countsTwice = async (card: string) => {
+    await update(['shoes', 'coffee'], { card });
+    const ledger: LedgerEntry[] = (await user.get('/api/transactions/bootstrap')).transaction;
+    return ledger.filter(({ isCountedTwice }) => isCountedTwice).map(({ name }) => name);
+  };
+  expect([await countsTwice('Current'), await countsTwice('Visa')]).toEqual([['Shoes'], []]);
 });
 
 test('any instalment stands for its whole purchase, and what a bank reported isn’t imported again', async () => {

@@ -9,6 +9,7 @@ import { rememberMerchant } from '#server/merchants/merchantMap';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import { readCards } from '../cards';
 import { readCard, readCategory, readCreditCard, readName } from '../entryRules';
+import { followOpening, readOpeningDay } from '../opening';
 import { areImported, removeEntries } from '../removal';
 import type { StoredEntry } from '../storedEntry';
 import { moveSubscriptionChoices } from '../subscriptionChoices';
@@ -75,6 +76,11 @@ function updateRows(context: ServerContext, userId: number, rows: readonly Store
        WHERE id IN (SELECT value FROM json_each(@ids))`,
     )
     .run({ ...updates, ids });
+  if (updates.card !== undefined) {
+    const opening = readOpeningDay(store, userId) ?? 0;
+    const older = changed.filter(({ day, inOpening }) => day < opening && inOpening !== 'holds');
+    for (const row of older) followOpening(context, userId, row, { ...row, ...updates });
+  }
   raise('transactions');
   if (areImported(store, ids)) raise('bankSync');
   if (rows[0].ledger !== 'CreditRepay') {
