@@ -347,19 +347,6 @@ test('Tab leads through a subscription’s card and on from its row, and letters
   expect(document.activeElement).toBe(badge);
 });
 
-test('a row that comes under a resting pointer just before the click doesn’t open its menu', async () => {
-  start();
-  await vi.waitFor(() => expect(rowOf('Shop 5')).toBeDefined());
-  const iconOf = (name: string) => rowOf(name)!.querySelector<HTMLElement>('.rowDropDownMenuIcon')!;
-  const at = { bubbles: true, detail: 1, clientX: 300, clientY: 200 };
-  const press = (name: string) => {
-    iconOf(name).dispatchEvent(new MouseEvent('click', at));
-    return document.querySelector('.transactionDetachedOverlay') !== null;
-  };
-  iconOf('Shop 5').dispatchEvent(new PointerEvent('pointermove', at));
-  expect([press('Shop 6'), press('Shop 6')], 'but whoever presses again means it').toEqual([false, true]);
-});
-
 test('the second of two clicks on a menu leaves the row below it alone', async () => {
   start();
   await vi.waitFor(() => expect(rowOf('Shop 5')).toBeDefined());

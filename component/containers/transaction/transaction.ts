@@ -163,10 +163,6 @@ export class Transaction extends Container {
 
   #attachListeners(): void {
     const hideOverlay = (): void => this.#overlays.hideDetachedOverlay();
-    const followScroll = (): void => {
-      this.#menus.forgetPointer();
-      this.#overlays.hideWhenScrolled();
-    };
     const openDetails = (event: MouseEvent): void => this.#details.handleTransactionRowClick(event);
     // Two quick clicks on a row are clicks, not a wish to select a word. In a field they are just that.
     const keepUnselected = (event: MouseEvent): void => {
@@ -178,7 +174,7 @@ export class Transaction extends Container {
     );
     UiEvents.onClick('.brokerageTradeToggle', (_event, toggle) => this.#trades.toggleBrokerageTradeDetails(toggle));
     UiEvents.onClick('.brokeragePurchaseArrow', (_event, arrow) => changeBrokeragePurchase(arrow));
-    UiEvents.onClick('.rowDropDownMenuIcon', (event, icon) => this.#menus.press(icon, event));
+    UiEvents.onClick('.rowDropDownMenuIcon', (event, icon) => this.#menus.rowDropdownToggle(icon, event.detail === 0));
     UiEvents.onClick('.transactionGroupSummary', transactionGroupToggle);
     UiEvents.onClick('.deleteSpendingRow', (_event, button) => {
       // The menu gives the focus back while its row is still there.
@@ -192,12 +188,10 @@ export class Transaction extends Container {
     UiElement.onEvent('transactionContent', 'click', 'ledgerRowClick', openDetails);
     UiElement.onEvent('subscriptionList', 'click', 'ledgerRowClick', openDetails);
     UiElement.onEvent('subscriptionList', 'mousedown', 'ledgerRowPress', keepUnselected);
-    for (const id of ['subscriptionListScroll', 'transactionListScroll']) {
-      UiElement.onEvent(id, 'pointermove', 'aimAtRow', (event) => this.#menus.followPointer(event), { passive: true });
-      UiElement.onEvent(id, 'scroll', 'hideRowOverlay', followScroll, { passive: true });
-    }
+    UiElement.onEvent('subscriptionListScroll', 'scroll', 'hideRowOverlay', () => this.#overlays.hideWhenScrolled(), { passive: true });
     UiElement.onEvent('transactionContent', 'mousedown', 'ledgerRowPress', keepUnselected);
     UiElement.onEvent('transactionContent', 'keydown', 'ledgerEntry', enterAtView, { key: 'Tab' });
+    UiElement.onEvent('transactionListScroll', 'scroll', 'hideRowOverlay', () => this.#overlays.hideWhenScrolled(), { passive: true });
     UiElement.onEvent(window, 'resize', 'hideRowOverlay', hideOverlay);
     UiElement.onEvent(window, 'keydown', 'hideRowOverlay', hideOverlay, { key: 'Escape' });
     UiElement.onEvent(document, 'keydown', 'rowOverlayKeys', (event) => this.#overlays.handleKeydown(event));

@@ -5,32 +5,11 @@ import { isTransactionDetailsOpen } from './transactionDetails';
 
 const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
-const rowOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.rowContainer')?.dataset.index;
-
 /** The menus of the rows: each shows as a copy beside its arrow. */
 export class RowMenus {
-  /** Where the pointer was moved to, and the row that stood there; null once the list was scrolled. */
-  #aim: { x: number; y: number; row?: string } | null = null;
-
   constructor(private readonly overlays: DetachedOverlays) {}
 
-  followPointer({ clientX: x, clientY: y, target }: PointerEvent): void {
-    this.#aim = { x, y, row: rowOf(target) };
-  }
-
-  forgetPointer(): void {
-    this.#aim = null;
-  }
-
-  /** News may bring another row under a resting pointer just before the click, and its menu deletes. */
-  press(icon: HTMLElement, { detail, clientX, clientY }: MouseEvent): void {
-    const isByPointer = detail > 0;
-    const hasRested = this.#aim?.x === clientX && this.#aim.y === clientY;
-    if (isByPointer && hasRested && this.#aim?.row !== rowOf(icon)) return this.forgetPointer();
-    this.#toggle(icon, !isByPointer);
-  }
-
-  #toggle(icon: HTMLElement, isByKeyboard: boolean): void {
+  rowDropdownToggle(icon: HTMLElement, isByKeyboard = false): void {
     const { active } = this.overlays;
     if (active?.type === 'menu' && active.anchor === icon) return this.overlays.hideDetachedOverlay();
     const row = icon.closest<HTMLElement>('.rowContainer');
