@@ -144,16 +144,6 @@ afterEach(() => {
   removeHost();
 });
 
-test('an account of which much waits asks for its card, also once that has left the settings', async () => {
-  const isAsked = () => !document.getElementById('bankCardNotice')!.hidden;
-  records = ['4', '5', '6', '7', '8'].map((id) => record(`r${id}`, `Shop ${id}`, '-5.00'));
-  await news();
-  expect(isAsked()).toBe(false);
-  accountCard = 'Renamed since';
-  await news();
-  expect(isAsked()).toBe(true);
-});
-
 test('a record becomes a ledger row as the user has chosen, with one request, and the next record has the focus', async () => {
   expect([names(), document.getElementById('bankSyncAccountBalance')!.textContent]).toEqual([
     ['Brixton Kitchen', 'Nadia Karim', 'Shell'],
@@ -500,4 +490,15 @@ test('whether the opening balance is without a payment that was on its way is as
   await vi.waitFor(() => expect(sent.map(([path]) => path)).toEqual([expect.stringContaining('r1/ignore')]));
   await open('Shell');
   expect(button('Shell', 'Add to ledger')).toBeDefined();
+});
+
+test('an account of which much waits asks for its card, also once that has left the settings', async () => {
+  const isAsked = () => !document.getElementById('bankCardNotice')!.hidden;
+  records = ['4', '5', '6', '7', '8'].map((id) => record(`r${id}`, `Shop ${id}`, '-5.00'));
+  await news();
+  await vi.waitFor(() => expect(names()).toContain('Shop 8'));
+  expect(isAsked()).toBe(false);
+  accountCard = 'Renamed since';
+  await news();
+  expect(isAsked()).toBe(true);
 });
