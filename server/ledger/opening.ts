@@ -40,11 +40,16 @@ export function leaveToOpening(store: Store, userId: number, ids: readonly numbe
 
 /** Somebody new types this month's rent, though the opening balance was counted after it. */
 export function noteCountedTwice(store: Store, userId: number, id: number): void {
-  const { ledger, card, sinkingFund } = findEntry(store, userId, id)!;
-  const isCash = sinkingFund === null && movesCash({ ledger }, readCards(store, userId).CREDIT.includes(card));
+  const isTwice = findOlderCash(store, userId)(findEntry(store, userId, id)!);
   store
-    .prepare(`UPDATE ledger_entries SET in_opening = iif(@isCash AND ${PAID_ON} < ${OPENING_DAY}, 'twice', NULL) WHERE ${OF_IDS}`)
-    .run({ userId, ids: JSON.stringify([id]), isCash: Number(isCash) });
+    .prepare(`UPDATE ledger_entries SET in_opening = @inOpening WHERE ${OF_IDS}`)
+    .run({ userId, ids: JSON.stringify([id]), inOpening: isTwice ? 'twice' : null });
+}
+
+/** Whether a payment left the main account before the opening balance was counted. What a fund pays never leaves it. */
+function findOlderCash(store: Store, userId: number): (row: StoredEntry) => boolean {
+  const [opening, { CREDIT }] = [readOpeningDay(store, userId) ?? 0, readCards(store, userId)];
+  return ({ day, ledger, card, sinkingFund }) => day < opening && sinkingFund === null && movesCash({ ledger }, CREDIT.includes(card));
 }
 
 export function findCountedTwice(store: Store, userId: number): number[] {
@@ -58,9 +63,7 @@ export function readOpeningDay(store: Store, userId: number): Day | null {
 /** For a row that was changed. A typed one counts twice from when it gets its right day, or turns out to be no credit card's. */
 export function followOpening({ store }: ServerContext, userId: number, before: StoredEntry, now: StoredEntry): void {
   if (now.inOpening) return stayWithOpening(store, userId, now.id, now.inOpening);
-  const [opening, { CREDIT }] = [readOpeningDay(store, userId) ?? 0, readCards(store, userId)];
-  const isOlderCash = ({ day, ledger, card, sinkingFund }: StoredEntry) =>
-    day < opening && sinkingFund === null && movesCash({ ledger }, CREDIT.includes(card));
+  const isOlderCash = findOlderCash(store, userId);
   const isTyped = store.prepare('SELECT entry_key IS NOT NULL FROM ledger_entries WHERE id = ?').pluck();
   if (isOlderCash(now) && !isOlderCash(before) && isTyped.get(now.id)) noteCountedTwice(store, userId, now.id);
 }
