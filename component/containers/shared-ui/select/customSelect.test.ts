@@ -155,6 +155,21 @@ test('whoever is at an option by keyboard chooses that one or none, though anoth
   expect([isOpen(select), select.value, heard]).toEqual([false, '', []]);
 });
 
+test('typing opens a closed list at what is typed for, but no menu', async () => {
+  const long = add(`<custom-select>${optionsOf(40)}</custom-select>`);
+  long.focus();
+  await userEvent.keyboard('ice 2{Tab}');
+  expect([long.value, isOpen(long)]).toEqual(['2', false]);
+  const short = add('<custom-select><option>Amex</option><option>Monzo</option></custom-select>');
+  short.focus();
+  await userEvent.keyboard('mo{Enter}');
+  expect([short.value, isOpen(short)]).toEqual(['Monzo', false]);
+  const menu = add('<custom-select data-maintain="true"><option value="default">More</option><option>Delete</option></custom-select>');
+  menu.focus();
+  await userEvent.keyboard('d');
+  expect(isOpen(menu)).toBe(false);
+});
+
 test('a key that is held down neither opens the list nor chooses in it', async () => {
   const select = add(`<custom-select value="0">${optionsOf(3)}</custom-select>`);
   const trigger = select.shadowRoot!.querySelector('.select-trigger')!;

@@ -71,7 +71,7 @@ export class CustomSelect extends HTMLElement {
 
   set value(value: unknown) {
     if (this.multiple) this.#values = this.#isMounted ? normaliseValues(value, this.#options) : this.#readEarly(value);
-    else this.#value = this.#isMaintained() ? MAINTAINED_VALUE : String(value ?? '');
+    else this.#value = this.isMenu ? MAINTAINED_VALUE : String(value ?? '');
     this.#mirrorValue();
     if (this.#isMounted) this.#showValue();
   }
@@ -128,7 +128,7 @@ export class CustomSelect extends HTMLElement {
     if (this.multiple) {
       const chosen = this.getAttribute('value') ?? selected.filter((option) => !option.disabled).map((option) => option.value);
       this.#values = normaliseValues(chosen, this.#options);
-    } else if (this.#isMaintained()) {
+    } else if (this.isMenu) {
       this.#value = MAINTAINED_VALUE;
     } else if (!this.hasAttribute('value') && selected[0]) {
       if (selected[0].disabled) this.#placeholder = selected[0].text;
@@ -160,7 +160,7 @@ export class CustomSelect extends HTMLElement {
       return;
     }
     this.value = picked;
-    this.#announce(this.#isMaintained() ? ['select', 'change'] : ['change', 'select'], { value: picked, oldValue });
+    this.#announce(this.isMenu ? ['select', 'change'] : ['change', 'select'], { value: picked, oldValue });
   }
 
   openDropdown(): void {
@@ -249,7 +249,7 @@ export class CustomSelect extends HTMLElement {
   /** Whoever has typed for a row and goes on with Tab means that row. In a menu it would be an order. */
   #takeSought(event: KeyboardEvent): void {
     const { sought } = this.#rows;
-    if (!sought || this.multiple || this.#isMaintained()) return;
+    if (!sought || this.multiple || this.isMenu) return;
     this.closeDropdown();
     this.selectValue(sought.dataset.value!);
     // The choice may have led to another field already.
@@ -278,7 +278,7 @@ export class CustomSelect extends HTMLElement {
   }
 
   /** A menu that keeps its label, whatever is picked from it. */
-  #isMaintained(): boolean {
+  get isMenu(): boolean {
     if (this.multiple) return false;
     return (
       this.dataset.maintain === 'true' ||

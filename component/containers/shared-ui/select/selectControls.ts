@@ -109,10 +109,13 @@ export class SelectControls {
     else if (['Enter', ' ', 'ArrowDown'].includes(event.key)) select.openDropdown();
   }
 
-  /** Short lists have no search field; typing then leads to the row that begins so. */
+  /** Typing opens the list, and leads to the row that begins so; a long list has a search field, which takes the letters itself. */
   #followTyping(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, altKey } = event;
-    if (key.length !== 1 || ctrlKey || metaKey || altKey || !this.popup.isOpen) return;
+    if (key.length !== 1 || ctrlKey || metaKey || altKey) return;
+    // The rows of a menu are orders: whoever types letters hasn't asked for any.
+    if (!this.popup.isOpen && !this.select.isMenu) this.select.openDropdown();
+    if (!this.popup.isOpen || this.rows.search) return;
     event.preventDefault();
     this.#typed = this.#typedWith(event);
     this.#typedAt = event.timeStamp;
