@@ -28,6 +28,10 @@ export class BrokerageChoice {
     document.getElementById(selectId)?.addEventListener('change', () => this.syncConnectState());
   }
 
+  clear(): void {
+    selectOf().value('');
+  }
+
   offer(brokerages: readonly BrokerageOption[]): void {
     this.brokerages = brokerages;
     this.renderBrokerages();

@@ -62,7 +62,7 @@ export class BrokerageSection {
       this.choice.renderBrokerages();
     });
     EventBus.subscribe('Portfolio:Invalidated', (news) => {
-      if (news?.source === 'snaptrade') void keepFocus(() => this.refresh());
+      if (news?.source === 'snaptrade') void keepFocus(() => this.refresh(), 'settingsSnapTradeBrokerage');
     });
   }
 
@@ -118,6 +118,8 @@ export class BrokerageSection {
     const isOffered = offer?.success === true && Array.isArray(offer.brokerages);
     if (isRead) {
       const status = connections.reserved ? 'A read-only brokerage connection is pending.' : this.describeEnd(connections);
+      // Otherwise the button would offer to connect the same one again.
+      if (this.isPortalOpen && !status) this.choice.clear();
       this.reply = connections;
       this.isPortalOpen = Boolean(connections.reserved);
       EventBus.set('SnapTrade:Connections', connections.connections!);
