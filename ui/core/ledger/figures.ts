@@ -85,7 +85,11 @@ export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerE
     // What the fund holds was never free to spend.
     move(pence, 'SERVER_DISPOSABLE');
   }
-  const changes = [...debts].map(([card, pence]) => ({ card, delta: fromPence(pence + movedBefore(card, taken, put)) }));
+  const hasBills = hasOldBill(FinancialState.TRANSACTION.LIST) || taken.some(isOldBill);
+  const changes = [...debts].map(([card, pence]) => ({
+    card,
+    delta: fromPence(pence + (hasBills ? movedBefore(card, taken, put) : 0)),
+  }));
   if (changes.length > 0) moveCardBalances(changes);
 }
 
@@ -125,7 +129,6 @@ function move(pence: Pence, ...figures: Figure[]): void {
 /** What was owed on a card before its first row follows from the bills of that time, and changes only with rows as old. */
 function movedBefore(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence {
   const { LIST } = FinancialState.TRANSACTION;
-  if (!hasOldBill(LIST) && !taken.some(isOldBill)) return 0;
   const opening = findOpeningDay(LIST);
   const isOld = (row: LedgerEntry) => row.card === card && isInOpening(row.date, opening);
   if (!taken.some(isOld) && !put.some(isOld)) return 0;
