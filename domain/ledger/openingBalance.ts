@@ -7,11 +7,6 @@ export function findOpeningDay(ledger: readonly LedgerEntry[]): Day | null {
   return days.length ? Math.min(...days) : null;
 }
 
-export function isOlderThanOpening(date: string, opening: Day | null): boolean {
-  const day = parseDay(date);
-  return day !== null && opening !== null && day < opening;
-}
-
 /** What a bank tells of that day was mostly paid before, too: salaries and standing orders come early. */
 export function isInOpening(date: string, opening: Day | null): boolean {
   const day = parseDay(date);

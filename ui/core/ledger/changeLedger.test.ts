@@ -9,7 +9,7 @@ import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/state/userState';
 import { splitAmount } from '#domain/instalments';
 import { BASELINE, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
-import { isOlderThanOpening } from '#domain/ledger/openingBalance';
+import { isInOpening as isHeld } from '#domain/ledger/openingBalance';
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
 import { bindBook } from '#server/ledger/book';
@@ -135,7 +135,7 @@ test.each([1, 2, 3, 4, 5])(
       const date = `${10 + random(15)}/0${1 + random(5)}/2026`;
       const fields = pick(kinds)();
       // What was owed on a card that has gone since is a matter of the server.
-      const isInOpening = fields.card !== 'Gone' && isOlderThanOpening(date, 20260401) && random(2) === 0;
+      const isInOpening = fields.card !== 'Gone' && isHeld(date, 20260401) && random(2) === 0;
       return row(id, { date, amount: fromPence(1 + random(30_000)), isInOpening, optimistic: true, ...fields });
     };
     const spread = () => {

@@ -295,11 +295,12 @@ test('a record that somebody is led to opens in the tab that lists it', async ()
   expect([tab(), names()]).toEqual(['needs_review', ['Brixton Kitchen', 'Shell']]);
 });
 
-test('history from before the opening balance says that its money is counted already', async () => {
+test('history from before the opening balance says that its money is counted already, and what was on its way doesn’t', async () => {
   const opening = { ledger: 'Income', name: 'baseline', category: 'baseline', date: '30/12/2026', amount: 1000 } as const;
   FinancialState.TRANSACTION.LIST = [opening];
   onTestFinished(() => void (FinancialState.TRANSACTION.LIST = []));
   records[0] = { ...record('r1', 'Brixton Kitchen', '-27.50', { importState: 'baseline' }), bookingDate: '2026-12-29' };
+  records[2] = { ...record('r3', 'Shell', '-35.78'), bookingDate: '2026-12-29' };
   await news();
   document.querySelector<HTMLElement>('[data-bank_sync_filter="history"]')!.click();
   await vi.waitFor(() => expect(names()).toContain('Brixton Kitchen'));

@@ -176,7 +176,10 @@ export class EditEngine {
     });
     this.#openRefused(hasFocus);
     const reply = await saving;
-    if (reply.success) return sayCountedTwice([row], reply, 'Entry Edited') ? undefined : sayWhereItWent(row);
+    if (reply.success) {
+      if (!sayCountedTwice([row], reply, 'Entry Edited')) sayWhereItWent(row);
+      return;
+    }
     // What was typed is there for another try.
     this.#refused.push({ ...open, icon: null, sent: { updates, text: open.form.text } });
     this.#openRefused();

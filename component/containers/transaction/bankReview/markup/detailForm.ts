@@ -7,7 +7,7 @@ import { UserState } from '#core/state/userState';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { currencies, currencyOfRegion } from '#domain/currencies';
 import { LEDGER_KINDS } from '#domain/ledger/entry';
-import { findOpeningDay, isInOpening, isOlderThanOpening } from '#domain/ledger/openingBalance';
+import { findOpeningDay, isInOpening } from '#domain/ledger/openingBalance';
 import type { ReviewLoans } from '../records/loans';
 import { NO_FUND, offeredCards, offeredCategories, offeredFunds, type ReviewChoices, type ReviewValues } from '../records/reviewChoices';
 import { describeDoubt, displayDate, isWithdrawn, recordAmount, recordDay, wasOnItsWay } from '../records/recordWords';
@@ -77,13 +77,12 @@ ${ledgerLink ? '' : selectField(id, 'ledger', 'Ledger', kinds, ledger)}
 ${ledger === 'LoanRepay' ? loanFields(row, values, loans) : kindFields(row, values, choices)}`;
 }
 
-/** Said before the decision: later the record is one row among many. */
+/** Said before the decision: later the record is one row among many. Of what was on its way when its bank was linked only the user knows. */
 function olderNote(row: BankReviewRow): Markup | string {
   const { ledgerLink, importState } = row.lumetoBankTransaction;
-  if (ledgerLink || !canImport(row.lumetoBankTransaction)) return '';
+  if (ledgerLink || importState !== 'baseline' || !canImport(row.lumetoBankTransaction)) return '';
   const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
-  const isHeld = importState === 'baseline' ? isInOpening : isOlderThanOpening;
-  return isHeld(formatDate(recordDay(row), 'DD/MM/YYYY'), opening)
+  return isInOpening(formatDate(recordDay(row), 'DD/MM/YYYY'), opening)
     ? html`<p class="bankReviewOlder caption">
         This transaction is older than your opening balance, which holds that money already. Your main account stays as it is.
       </p>`
