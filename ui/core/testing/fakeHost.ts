@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import type { LumetoRequestOptions } from '#bridge/records';
+import { ApiClient } from '../service/apiClient';
 
 export interface ServerAnswer {
   status?: number;
@@ -18,8 +19,10 @@ export function answerRequests(answer: (path: string, options: LumetoRequestOpti
     const text = typeof body === 'string' ? body : JSON.stringify(body);
     return { statusCode: status, statusMessage: '', body: text, headers: { etag: '', 'retry-after': '', ...headers } };
   };
-  // Some of an earlier test are never answered.
+  // Some of an earlier test are never answered, and would leave those of this one waiting for their turn.
   unanswered.clear();
+  ApiClient.activeRequests = 0;
+  ApiClient.requestQueue.length = 0;
   const lumetoRequest = vi.fn((options: LumetoRequestOptions) => {
     const request = reply(options);
     const forget = () => unanswered.delete(request);
