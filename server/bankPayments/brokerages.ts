@@ -173,11 +173,11 @@ export function findBrokerages(household: Household, record: BankRecord, { isSur
   if (remembered.length === 0 && !mayBeTold) return [];
   const until = addDays(record.bookedOn, TRAVELS_DAYS);
   const others = selectRecords(store, OF_SUM, { ...record, userId, until }).map((each) => readRecord(household, each));
-  const last = others.find(({ payee, word }) => word && payeeKey(payee) === record.payeeKey);
-  if (last?.word === 'added') return [];
+  const ofPayee = others.filter(({ payee }) => payeeKey(payee) === record.payeeKey);
+  if (ofPayee.find(({ word }) => word)?.word === 'added') return [];
   if (remembered.length > 0) return remembered;
-  const capital = findCapital(household, [payment, ...others]).get(payment);
-  // Whoever is asked anyway reads which brokerage is named.
+  // Whoever is asked anyway reads which brokerage is named or has that sum, though another payee may explain it better.
+  const capital = findCapital(household, [payment, ...(isSure ? others : ofPayee)]).get(payment);
   const accounts = capital?.accounts ?? (isSure ? [] : payment.named);
   return brokerages.filter(({ accountId }) => accounts.includes(accountId));
 }

@@ -389,7 +389,7 @@ test('a payment that reached a brokerage before it was linked is no spending by 
   expect(await read(), 'by the user’s word it isn’t the brokerage').toEqual([]);
 });
 
-test('a deposit is the payment that names its brokerage, and not the cleaner’s of that sum', async () => {
+test('a deposit is the payment that names its brokerage, and not the cleaner’s of that sum; a new payee may be either', async () => {
   const { context, says, sync, pay, one, read, decide, user } = await openHousehold();
   says.current = [pay('J SMITH', -5000)];
   await sync();
@@ -404,9 +404,10 @@ test('a deposit is the payment that names its brokerage, and not the cleaner’s
   });
   const deposit = { id: 'd', type: 'deposit', day: dayOf(context.now()), pence: 5000, symbol: '' } as const;
   keepHistory(context.store, { userId: user.id, accountId: 'isa', currency: 'GBP' }, [deposit]);
-  says.current = [...says.current, pay('J SMITH', -5000), pay('VANTAGE ISA', -5000)];
+  says.current = [...says.current, pay('J SMITH', -5000), pay('VANTAGE ISA', -5000), pay('VTG CLEARING', -5000)];
   await sync();
-  expect((await read()).map(({ creditorName }) => creditorName)).toEqual(['VANTAGE ISA']);
+  const asked = (await read()).map((row) => [row.creditorName, row.lumetoBankTransaction.brokerageCandidates.length]);
+  expect(Object.fromEntries(asked)).toEqual({ 'VANTAGE ISA': 1, 'VTG CLEARING': 1 });
 });
 
 test('a mortgage at the bank of one’s brokerage is asked about until it is remembered', async () => {
