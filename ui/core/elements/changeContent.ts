@@ -1,3 +1,4 @@
+import { groupBy } from '#domain/groupBy';
 import type { CustomSelect } from './inputTools';
 
 /** What each element was written from. Whatever else it has by now was done since, and stays. */
@@ -9,35 +10,36 @@ function keyOf(node: Node): string {
   const kind = (node.getAttribute('class') ?? '').replace(/(^| )is[-A-Z]\S*/g, '');
   let key = `${node.localName} ${kind} ${node.id}`;
   if (node.id) return key;
-  for (const { name, value } of node.attributes) {
+  for (const name of node.getAttributeNames()) {
     if (!name.startsWith('data-') || name.startsWith('data-tooltip')) continue;
-    key += ` ${name}=${value}`;
+    key += ` ${name}=${node.getAttribute(name)}`;
     // Whoever presses a button that has the focus means all that it said.
     if (node.localName !== 'button') break;
   }
   return key;
 }
 
-const isSameContent = (before: Node, now: Node) =>
-  before.childNodes.length === now.childNodes.length &&
-  [...before.childNodes].every((node, place) => node.isEqualNode(now.childNodes[place]));
+const keyOfShown = (node: Node): string => keyOf(sources.get(node) ?? node);
+
+function isFor(node: Node, source: Node): boolean {
+  return (sources.get(node) ?? node).isEqualNode(source) || keyOfShown(node) === keyOf(source);
+}
 
 /** Makes an element hold what this markup says, and touches only what differs from what it said before. */
 export function changeContent(host: Element, markup: ParentNode): void {
-  const shown = new Map<string, Node[]>();
-  for (const node of host.childNodes) {
-    if (!sources.has(node) && !(node instanceof Text)) continue;
-    const key = keyOf(sources.get(node) ?? node);
-    const others = shown.get(key);
-    if (others) others.push(node);
-    else shown.set(key, [node]);
-  }
-  const nodes = [...markup.childNodes].map((source) => {
-    const node = shown.get(keyOf(source))?.shift() ?? create(source);
+  const shown = [...host.childNodes].filter((node) => sources.has(node) || node instanceof Text);
+  const wanted = [...markup.childNodes];
+  // Mostly all of it stands where it stood.
+  let same = 0;
+  while (same < wanted.length && same < shown.length && isFor(shown[same], wanted[same])) same += 1;
+  const others = groupBy(shown.slice(same), keyOfShown);
+  const nodes = wanted.map((source, place) => {
+    const node = place < same ? shown[place] : (others.get(keyOf(source))?.shift() ?? create(source));
     if (source instanceof Element) changeElement(node as Element, source);
     else if (node.nodeValue !== source.nodeValue) node.nodeValue = source.nodeValue;
     return node;
   });
+  if (same === wanted.length && same === host.childNodes.length) return;
   const kept = new Set(nodes);
   for (const node of [...host.childNodes]) if (!kept.has(node)) node.remove();
   let next = host.firstChild;
@@ -55,7 +57,7 @@ function changeElement(element: Element, source: Element): void {
   sources.set(element, source);
   for (const name of new Set([...before.getAttributeNames(), ...source.getAttributeNames()]))
     if (source.getAttribute(name) !== before.getAttribute(name)) changeAttribute(element, name, before, source);
-  if (isSameContent(before, source)) return;
+  if (before.innerHTML === source.innerHTML) return;
   changeContent(element, source);
   // A select reads its options but once.
   if ('parseOptions' in element) (element as CustomSelect).parseOptions();

@@ -14,7 +14,7 @@ export type LedgerListName = keyof LedgerRows;
 interface LedgerList<Row> {
   get: () => readonly Row[];
   set: (rows: Row[]) => void;
-  toEntry: (row: Row) => LedgerEntry;
+  toEntries: (rows: readonly Row[]) => readonly LedgerEntry[];
   /** The order of the rows of one day, as the server has it. */
   isNewestFirst: boolean;
 }
@@ -22,17 +22,14 @@ interface LedgerList<Row> {
 const lists: { [Name in LedgerListName]: LedgerList<LedgerRows[Name]> } = {
   transactions: {
     get: () => FinancialState.TRANSACTION.LIST,
-    set: (rows) => {
-      FinancialState.TRANSACTION.LIST = rows;
-      FinancialState.YEARS = yearsOf(rows);
-    },
-    toEntry: (row) => row,
+    set: (rows) => (FinancialState.TRANSACTION.LIST = rows),
+    toEntries: (rows) => rows,
     isNewestFirst: false,
   },
   restEasy: {
     get: () => FinancialState.REST_EASY.ENTRY,
     set: (rows) => (FinancialState.REST_EASY.ENTRY = rows),
-    toEntry: ({ name = '', ...movement }) => ({ ...movement, name, category: name, ledger: 'RestEasy' }),
+    toEntries: (rows) => rows.map(({ name = '', ...movement }) => ({ ...movement, name, category: name, ledger: 'RestEasy' })),
     isNewestFirst: true,
   },
 };
@@ -49,8 +46,8 @@ export function listOf<Name extends LedgerListName>(name: Name): readonly Ledger
   return lists[name].get();
 }
 
-export function toEntries<Name extends LedgerListName>(name: Name, rows: readonly LedgerRows[Name][]): LedgerEntry[] {
-  return rows.map(lists[name].toEntry);
+export function toEntries<Name extends LedgerListName>(name: Name, rows: readonly LedgerRows[Name][]): readonly LedgerEntry[] {
+  return lists[name].toEntries(rows);
 }
 
 /**
@@ -73,6 +70,7 @@ export function replaceRows<Name extends LedgerListName>(
     rows.splice(place, 0, row);
   }
   set(rows);
+  if (name === 'transactions') FinancialState.YEARS = yearsOf(FinancialState.TRANSACTION.LIST);
   return found;
 }
 
