@@ -1,8 +1,8 @@
 import { formatMoney } from '#core/amounts';
 import { write } from '#core/elements/write';
 import { nextFrame } from '#core/motion/motion';
-import { countFigures, type CountTo } from '../figures/countFigures';
-import { previewBudgetSelectorRows, type PreviewSelectorItem } from '../templates/previewTemplates';
+import { countFigures } from '../figures/countFigures';
+import { previewBudgetSelectorRows, trackWidths, type PreviewSelectorItem } from '../templates/previewTemplates';
 import { previewBudgetMenuContent } from '../templates/periodTemplates';
 import { keepPlace } from '../keepPlace';
 import type { BudgetMotion } from '../motion';
@@ -31,10 +31,14 @@ export class PreviewRows {
     const countTo = countFigures(host, motion.isStatic);
     const returnFocus = keepPlace(host, '.previewBudgetMenuToggle');
     write(host, previewBudgetSelectorRows(items, motion.isStatic));
-    host.querySelectorAll('.previewBudgetActionMenu').forEach((menu, index) => write(menu, previewBudgetMenuContent(items[index])));
-    returnFocus();
-    this.#countBalances(host, items, countTo);
+    const options = performance.now() < this.#countsFromZeroUntil ? { from: 0 } : undefined;
     this.#countsFromZeroUntil = 0;
+    for (const [index, row] of host.querySelectorAll<HTMLElement>('.previewBudgetSelector').entries()) {
+      write(row.querySelector('.previewBudgetActionMenu'), previewBudgetMenuContent(items[index]));
+      showStanding(row, items[index]);
+      countTo(row.querySelector('.previewRightBalanceValue')!, formatMoney(items[index].balanceValue), options);
+    }
+    returnFocus();
     if (motion.indicators) void this.growBars();
   }
 
@@ -56,13 +60,14 @@ export class PreviewRows {
       if (growth === this.#growth) bar.classList.add('is-ready');
     }
   }
+}
 
-  #countBalances(host: HTMLElement, items: readonly PreviewSelectorItem[], countTo: CountTo): void {
-    const options = performance.now() < this.#countsFromZeroUntil ? { from: 0 } : undefined;
-    for (const [index, balance] of host.querySelectorAll<HTMLElement>('.previewRightBalanceValue').entries()) {
-      const { balanceValue } = items[index];
-      balance.dataset.preview_right_balance_value = String(balanceValue);
-      countTo(balance, formatMoney(balanceValue), options);
-    }
-  }
+/** Changes with every month, while the rows stay as they are. */
+function showStanding(row: HTMLElement, { statusTone, statusLabel, usagePercent }: PreviewSelectorItem): void {
+  const { fill, overflow } = trackWidths(usagePercent);
+  row.dataset.tone = statusTone;
+  row.style.setProperty('--preview-budget-width', `${fill}%`);
+  row.style.setProperty('--preview-budget-overflow-width', `${overflow}%`);
+  row.querySelector('.previewBudgetTrackOverflow')!.classList.toggle('is-visible', overflow > 0);
+  write(row.querySelector('.previewBudgetStatus'), statusLabel);
 }

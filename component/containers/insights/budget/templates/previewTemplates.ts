@@ -27,21 +27,17 @@ export const trackWidths = (usagePercent: number): { fill: number; overflow: num
 });
 
 export function previewBudgets(item: PreviewSelectorItem, isStatic = false): Markup {
-  const { selectionKey, name, statusTone, statusLabel, usagePercent, per, isSelected } = item;
-  const { fill, overflow } = trackWidths(usagePercent);
+  const { selectionKey, name, per, isSelected } = item;
   const states = `${isSelected ? ' is-selected' : ''}${isStatic ? ' is-static' : ''}`;
   return html`<div class="previewBudget previewBudgetSelector${states}" data-preview_budget_key="${selectionKey}">
     <button class="previewBudgetHeader" type="button" aria-pressed="${isSelected}">
       <span class="previewBudgetName truncate" data-per="${per}" title="${name}">${truncate(name, 22)}</span>
-      <span class="previewBudgetStatus is-${statusTone}">${statusLabel}</span>
+      <span class="previewBudgetStatus"></span>
     </button>
     <span class="previewRightBalanceValue"></span>
     <div class="previewBudgetTrack" aria-hidden="true">
-      <div class="previewBudgetTrackFill is-${statusTone} is-ready" style="--preview-budget-width: ${fill}%"></div>
-      <div
-        class="previewBudgetTrackOverflow${overflow > 0 ? ' is-visible' : ''} is-ready"
-        style="--preview-budget-overflow-width: ${overflow}%"
-      ></div>
+      <div class="previewBudgetTrackFill is-ready"></div>
+      <div class="previewBudgetTrackOverflow is-ready"></div>
     </div>
     <div class="previewBudgetActionMenu" data-preview_budget_menu="${selectionKey}"></div>
   </div>`;
