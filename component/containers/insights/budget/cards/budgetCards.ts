@@ -5,10 +5,10 @@ import { nextFrame, reducedMotion } from '#core/motion/motion';
 import type { BudgetInsights } from '#domain/budgets';
 import { getBudgetCardViewModel, type BudgetCardViewModel } from '../figures/cardModel';
 import { countFigures, type CountTo } from '../figures/countFigures';
+import { fillTrack } from '../figures/fillTrack';
 import { keepPlace } from '../keepPlace';
 import type { BudgetMotion } from '../motion';
 import { budgetDoughnuts, noBudgets } from '../templates/cardTemplates';
-import { trackWidths } from '../templates/previewTemplates';
 
 const ENTRY = { duration: 540, easing: 'cubic-bezier(0.22, 1, 0.36, 1)', fill: 'backwards' } as const;
 const ENTRY_STEP_MS = 120;
@@ -43,10 +43,11 @@ export class BudgetCards {
     returnFocus();
     for (const [index, element] of cardsOf(host).entries()) {
       const { name, usagePercent } = cards[index];
+      const track = element.querySelector<HTMLElement>('[data-budget_visual]')!;
       const isNew = !before.includes(element);
       // An empty track has to be seen before it can grow.
-      if (isNew && indicators) void nextFrame().then(() => fillTrack(element, usagePercent));
-      else fillTrack(element, usagePercent);
+      if (isNew && indicators) void nextFrame().then(() => fillTrack(track, usagePercent));
+      else fillTrack(track, usagePercent);
       countCard(element, cards[index], countTo);
       if (isNew && keyOf(name) === keyOf(entryName ?? '')) this.#enter([element]);
     }
@@ -70,11 +71,4 @@ function countCard(element: HTMLElement, card: BudgetCardViewModel, countTo: Cou
   countTo(find('[data-budget_total]'), formatMoney(card.totalValue));
   countTo(find('[data-budget_visual_balance]'), formatAmount(card.balanceValue));
   countTo(find('[data-budget_visual_percent]'), `${Math.round(card.usagePercent)}%`);
-}
-
-function fillTrack(card: HTMLElement, usagePercent: number): void {
-  const { fill, overflow } = trackWidths(usagePercent);
-  const { style } = card.querySelector<HTMLElement>('[data-budget_visual]')!;
-  style.setProperty('--budget-usage-pct', `${fill}%`);
-  style.setProperty('--budget-overflow-pct', `${overflow}%`);
 }

@@ -2,7 +2,8 @@ import { formatMoney } from '#core/amounts';
 import { write } from '#core/elements/write';
 import { nextFrame } from '#core/motion/motion';
 import { countFigures } from '../figures/countFigures';
-import { previewBudgetSelectorRows, trackWidths, type PreviewSelectorItem } from '../templates/previewTemplates';
+import { fillTrack } from '../figures/fillTrack';
+import { previewBudgetSelectorRows, type PreviewSelectorItem } from '../templates/previewTemplates';
 import { previewBudgetMenuContent } from '../templates/periodTemplates';
 import { keepPlace } from '../keepPlace';
 import type { BudgetMotion } from '../motion';
@@ -64,10 +65,8 @@ export class PreviewRows {
 
 /** Changes with every month, while the rows stay as they are. */
 function showStanding(row: HTMLElement, { statusTone, statusLabel, usagePercent }: PreviewSelectorItem): void {
-  const { fill, overflow } = trackWidths(usagePercent);
   row.dataset.tone = statusTone;
-  row.style.setProperty('--preview-budget-width', `${fill}%`);
-  row.style.setProperty('--preview-budget-overflow-width', `${overflow}%`);
-  row.querySelector('.previewBudgetTrackOverflow')!.classList.toggle('is-visible', overflow > 0);
+  fillTrack(row, usagePercent);
+  row.querySelector('.previewBudgetTrackOverflow')!.classList.toggle('is-visible', usagePercent > 100);
   write(row.querySelector('.previewBudgetStatus'), statusLabel);
 }

@@ -21,11 +21,6 @@ export interface PreviewSummaryModel {
   burnInsight?: BurnForecastInsight;
 }
 
-export const trackWidths = (usagePercent: number): { fill: number; overflow: number } => ({
-  fill: Math.min(100, Math.max(0, usagePercent)),
-  overflow: Math.min(100, Math.max(0, usagePercent - 100)),
-});
-
 export function previewBudgets(item: PreviewSelectorItem, isStatic = false): Markup {
   const { selectionKey, name, per, isSelected } = item;
   const states = `${isSelected ? ' is-selected' : ''}${isStatic ? ' is-static' : ''}`;
