@@ -73,34 +73,40 @@ export function hasEnded({ payments: [latest], step }: Series, today: Day): bool
   return addDays(latest.day, Math.ceil(length + Math.min(length / 2, MONTH_DAYS)) + 7) < today;
 }
 
+/** A date of the month. On a weekend nothing is paid, but on the next working day (1) or on the last one before (-1). */
+interface DueDate {
+  date: number;
+  move: 1 | -1;
+}
+
 /** On which it is due after the latest payment, up to and with `end`. */
 export function daysToCome({ payments, step }: Series, end: Day): Day[] {
   const recent = payments.slice(0, RECENT_PAYMENTS).map(({ day }) => day);
-  const date = dateOfMost(recent);
+  const due = dueDateOf(recent);
   const next = (count: number): Day =>
-    step.months > 0 ? dueAbout(addMonths(recent[0], count * step.months), date) : addDays(recent[0], Math.round(count * step.days));
+    step.months > 0 ? dueAbout(addMonths(recent[0], count * step.months), due) : addDays(recent[0], Math.round(count * step.days));
   const days: Day[] = [];
   for (let day = next(1); day <= end; day = next(days.length + 1)) days.push(day);
   return days;
 }
 
-/** The date of the month that explains these days, weekends considered: the two newest ones if it has changed, else most of them. */
-function dateOfMost(days: readonly Day[]): number {
-  const explained = (date: number, some = days): number => some.filter((day) => dueAbout(day, date) === day).length;
-  const dates = days.map(dateOf);
-  const newest = dates.filter((date) => explained(date, days.slice(0, 2)) === 2);
-  return (newest.length > 0 ? newest : dates).reduce((best, date) => (explained(date) > explained(best) ? date : best));
+/** What explains these days: the two newest ones if it has changed, else most of them. */
+function dueDateOf(days: readonly Day[]): DueDate {
+  const explained = (due: DueDate, some = days): number => some.filter((day) => dueAbout(day, due) === day).length;
+  const dueDates = ([1, -1] as const).flatMap((move) => days.map((day) => ({ date: dateOf(day), move })));
+  const newest = dueDates.filter((due) => explained(due, days.slice(0, 2)) === 2);
+  return (newest.length > 0 ? newest : dueDates).reduce((best, due) => (explained(due) > explained(best) ? due : best));
 }
 
 /** The working day nearest to this one on which something is paid that is due on a date of each month. */
-function dueAbout(day: Day, date: number): Day {
+function dueAbout(day: Day, { date, move }: DueDate): Day {
   const distance = (other: Day): number => Math.abs(daysBetween(day, other));
   return [-1, 0, 1]
     .map((months) => addMonths(firstDayOfMonth(day), months))
-    .map((first) => nextWorkingDay(dayInMonth(first, date)))
+    .map((first) => workingDay(dayInMonth(first, date), move))
     .reduce((best, other) => (distance(other) < distance(best) ? other : best));
 }
 
-function nextWorkingDay(day: Day): Day {
-  return isWeekend(day) ? nextWorkingDay(addDays(day, 1)) : day;
+function workingDay(day: Day, move: DueDate['move']): Day {
+  return isWeekend(day) ? workingDay(addDays(day, move), move) : day;
 }

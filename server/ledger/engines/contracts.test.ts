@@ -52,6 +52,11 @@ test.each<[string, Payment[], number[]]>([
     ),
     [5900, 5900],
   ],
+  [
+    'two of one price, at the month’s beginning and end',
+    together(paid(times(13, 1000), addMonths, 20260103), paid(times(13, 1000), addMonths, 20260127)),
+    [1000, 1000],
+  ],
   ['rent, and a deposit as much as that', together(paid(times(5, 95_000)), [{ day: 20250910, pence: 95_000 }]), [95_000]],
   ['a childminder by the week, for some hours more or less', paid([5000, 7000, 5000, 8000, 6000, 7000], everyDays(7)), [27_444]],
   ['a cleaner by the week, dearer three times', paid([4500, 6000, 6000, 6000, 4500, 4500, 4500, 4500], everyDays(7)), [19_500]],

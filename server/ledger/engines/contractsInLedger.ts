@@ -6,7 +6,7 @@ import { kindRules } from '#domain/ledger/kinds';
 import { normaliseName } from '#domain/merchants';
 import { toPence } from '#domain/money';
 import { remembered } from '#domain/remembered';
-import { MONTH_DAYS, everyDays, hasEnded, stepOf } from './contractSteps';
+import { MONTH_DAYS, everyDays, stepOf } from './contractSteps';
 import { contractsOf, without, type Contract, type Payment } from './contracts';
 import { monthsOf, type LedgerBook, type LedgerMonth } from '../book';
 
@@ -71,7 +71,9 @@ export function chargedBy(today: Day, contracts: readonly Contract<Paid>[]): Con
     .filter(({ payments }) => payments.length > 0);
 }
 
-/** What is paid again and again, and goes on today. */
-export function runningContracts(book: LedgerBook, today: Day): Contract<Paid>[] {
-  return chargedBy(today, [...contractsByMerchant(book).values()].flat()).filter((contract) => !hasEnded(contract, today));
-}
+/** What may be paid again. Two payments a month apart are enough for that: who moves has a new rent at once. */
+export const expectedContracts = remembered((book: LedgerBook) =>
+  [...contractsByMerchant(book)].flatMap(([merchant, found]) =>
+    found.length > 0 ? found : contractsOf(paymentsByMerchant(book).get(merchant)!, 2).filter(({ step }) => step.months === 1),
+  ),
+);

@@ -26,8 +26,8 @@ function payment(day: Day, category: string, amount: number): Payment {
   return { day, ledger: 'Spending', name: category, date: formatDay(day), amount, category };
 }
 
-/** A date, or a number of days. */
-type Rent = { on: number } | { every: number };
+/** A date, from which a weekend moves it on or back, or a number of days. */
+type Rent = { on: number; moves?: 1 | -1 } | { every: number };
 
 /** Bills and the travel card are booked on the next working day; the shopping has its weekday, and coffee is for the way to work. */
 function household(from: Day, months: number, rent: Rent = { on: 1 }): Payment[] {
@@ -42,7 +42,7 @@ function household(from: Day, months: number, rent: Rent = { on: 1 }): Payment[]
     ];
     for (const [date, category, amount] of due) {
       let day = Math.min(addDays(first, date - 1), lastDayOfPreviousMonth(addMonths(first, 1)));
-      while (isWeekend(day)) day = addDays(day, 1);
+      while (isWeekend(day)) day = addDays(day, category === 'Rent' && 'on' in rent ? (rent.moves ?? 1) : 1);
       rows.push(payment(day, category, amount));
     }
   }
@@ -95,6 +95,7 @@ test.each([
 test.each<[string, Rent]>([
   ['on the 30th', { on: 30 }],
   ['on the last day of each month', { on: 31 }],
+  ['by the last working day of each month', { on: 31, moves: -1 }],
   ['every week', { every: 7 }],
   ['every four weeks', { every: 28 }],
 ])('rent that is due %s is expected in the month in which it comes, though another has two of them or none', (_when, rent) => {
@@ -103,6 +104,12 @@ test.each<[string, Rent]>([
     const end = spentIn(firstDayOfMonth(today), rows);
     expect(Math.abs(expectedOn(today, rows)! - end), `on ${today}`).toBeLessThan(100_00);
   }
+});
+
+test('who moves has one rent, from its second payment on', () => {
+  const old = [20260201, 20260301, 20260401, 20260501, 20260601].map((day) => payment(day, 'Rent', 850));
+  const rows = [...old, ...[20260615, 20260715].map((day) => ({ ...payment(day, 'Rent', 900), name: 'New rent' }))];
+  expect([20260720, 20260801, 20260901].map((today) => expectedOn(today, rows))).toEqual([90_000, 90_000, 90_000]);
 });
 
 test('a quarterly bill is expected in the month in which it is due', () => {

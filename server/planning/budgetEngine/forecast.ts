@@ -1,9 +1,9 @@
 import { addDays, addMonths, dateOf, daysBetween, lastDayOfPreviousMonth, monthIndexOfDay, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
 import { firstDay, firstWholeMonth, wasKept, type LedgerBook } from '#server/ledger/book';
-import { daysToCome } from '#server/ledger/engines/contractSteps';
+import { daysToCome, hasEnded } from '#server/ledger/engines/contractSteps';
 import { priceOf, type Contract } from '#server/ledger/engines/contracts';
-import { runningContracts, type Paid } from '#server/ledger/engines/contractsInLedger';
+import { chargedBy, expectedContracts, type Paid } from '#server/ledger/engines/contractsInLedger';
 import type { BudgetData } from './scope';
 import { counts, cumulate, dailySpend } from './spend';
 
@@ -43,17 +43,20 @@ export function forecastMonth({ book, today, fixed = [] }: BudgetData, categorie
 
   // The few days that the ledger knows of its first month tell at least of the bills that are due on them.
   const known = whole.length > 0 ? whole : earlier;
-  const running = runningContracts(book, today);
+  const allContracts = chargedBy(today, expectedContracts(book));
   const expectations = categories.map((category) => {
-    const contracts = running.filter(({ payments: [{ entry }] }) => entry.category === category && counts(entry));
-    const others = [month, ...known].map((each) => spendBeside(contracts, book, each, category));
+    const contracts = allContracts.filter(({ payments: [{ entry }] }) => entry.category === category && counts(entry));
+    const running = contracts.filter((contract) => !hasEnded(contract, today));
+    // Who moves doesn't pay the old rent any more, while a habit goes on at another shop.
+    const explained = fixed.includes(category) ? contracts : running;
+    const others = [month, ...known].map((each) => spendBeside(explained, book, each, category));
     const [spentOnOthers, usual] = [cumulate(others[0]), meanCourse(others.slice(1), lastDate)];
     // A travel card and nursery fees are no habits, whatever their category.
     const isBill = fixed.includes(category) || others.every((days) => days.filter((pence) => pence > 0).length <= 1);
     const habit = whole.length > 0 ? (on: number) => usual[on] - usual[date] : paceOf(spentOnOthers, date);
     const outlooks = [
       isBill ? billOutlook(spentOnOthers, usual, date) : habit,
-      ...contracts.map((contract) => contractOutlook(contract, today)),
+      ...running.map((contract) => contractOutlook(contract, today)),
     ];
     const spent = cumulate(dailySpend(book, month, [category]));
     const toCome = (on: number): Pence => (on > date ? Math.round(sumOf(outlooks.map((outlook) => outlook(on)))) : 0);
