@@ -1,7 +1,6 @@
 import { addMonths, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
-import { costPerMonth } from '#server/ledger/engines/contracts';
-import { RECENT_PAYMENTS, stepOf } from '#server/ledger/engines/contractSteps';
+import { MONTH_DAYS, RECENT_PAYMENTS, stepOf } from '#server/ledger/engines/contractSteps';
 import { instalment, interestOfDays, interestOn, lastAgreedMonth, termsOf, type Loan, type Terms } from './agreement';
 import { beginningOf, type Beginning } from './beginning';
 import { dueMonth, isRegular } from './dueMonth';
@@ -182,12 +181,17 @@ function close(
   };
 }
 
-/** What a month costs if payments come by the week: some months have one more than others. */
+/**
+ * What a month costs if payments come by the week, as some months have one more than others. What came in the weeks before
+ * tells: one payment alone may be for two weeks.
+ */
 function paidByTheWeek(payments: readonly LoanPaymentRecord[]): Pence | null {
-  const regular = payments.filter(isRegular).map(({ day, pence, overpaidPence = 0 }) => ({ day, pence: pence - overpaidPence }));
-  const recent = regular.slice(-RECENT_PAYMENTS).reverse();
+  const recent = payments.filter(isRegular).slice(-RECENT_PAYMENTS).reverse();
   const step = stepOf(recent, RECENT_PAYMENTS);
-  return step?.days ? costPerMonth({ payments: recent, step }) : null;
+  if (!step?.days) return null;
+  const [latest, ...others] = recent;
+  const paid = sumOf([latest, ...others.slice(0, -1)].map(({ pence, overpaidPence = 0 }) => pence - overpaidPence));
+  return Math.round((paid / daysBetween(others.at(-1)!.day, latest.day)) * MONTH_DAYS);
 }
 
 /**

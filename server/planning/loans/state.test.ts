@@ -31,6 +31,7 @@ test.each([
   ['on the 26th and the 11th', [15, 15, 14, 16], [856.08, '2025-02']],
   ['every other week, which makes two more a year,', [14, 14, 14, 14, 14], [927.42, '2025-01']],
   ['every other week, and once two of them together,', [14, 14, 28, 14, 14], [927.42, '2025-01']],
+  ['every other week, and two of them together just now,', [14, 14, 14, 14, 28], [927.42, '2025-01']],
 ])('whoever pays half an instalment %s ends the loan in time, also if the first half was alone in its month', (_when, gaps, expected) => {
   const days = gaps.reduce((known, gap) => [...known, addDays(known.at(-1)!, gap)], [20240226]);
   const payments = days.map((day, index) => ({ day, pence: gaps[index - 1] === 28 ? 85_608 : 42_804 }));
