@@ -186,7 +186,8 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   private async reveal(size: Size): Promise<void> {
     await this.page.showsFrame();
-    this.isAmongTiles = !this.resizable && (await this.isTiled(size));
+    // Asked afterwards: by the answer the window may be growing to the workspace.
+    this.isAmongTiles = (await this.isTiled(size)) && !this.resizable;
     if (this.isAmongTiles) this.appearAnew(size);
     this.native.reveal();
   }
