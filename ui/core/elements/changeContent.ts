@@ -53,14 +53,24 @@ export function changeContent(host: Element, markup: ParentNode): void {
 
 function changeElement(element: Element, source: Element): void {
   const before = sources.get(element)!;
-  if (before.isEqualNode(source)) return;
+  if (before.isEqualNode(source)) return changePlaces(before, source);
   sources.set(element, source);
   for (const name of new Set([...before.getAttributeNames(), ...source.getAttributeNames()]))
     if (source.getAttribute(name) !== before.getAttribute(name)) changeAttribute(element, name, before, source);
-  if (before.innerHTML === source.innerHTML) return;
+  if (before.innerHTML === source.innerHTML) {
+    for (const [place, child] of [...before.children].entries()) changePlaces(child, source.children[place]);
+    return;
+  }
   changeContent(element, source);
   // A select reads its options but once.
   if ('parseOptions' in element) (element as CustomSelect).parseOptions();
+}
+
+/** What stays as it was goes on in the newest markup: in its own it would keep all of that in memory. */
+function changePlaces(before: Element, source: Element): void {
+  const { parentNode, nextSibling } = before;
+  source.replaceWith(before);
+  parentNode!.insertBefore(source, nextSibling);
 }
 
 /** Others add classes and styles of their own. */
