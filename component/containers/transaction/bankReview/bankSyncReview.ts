@@ -94,8 +94,10 @@ export class BankSyncReview {
     });
     HalfTyped.keep('brokerageReview', this.#brokerage);
     await this.#activity.refresh();
+    if (this.#activity.accounts.length === 0) return;
     // Written while nobody waits, the first records show at once.
-    if (this.#activity.accounts.length > 0) requestIdleCallback(() => this.#list.render());
+    const writing = requestIdleCallback(() => this.#list.render());
+    this.#unsubscribers.push(() => cancelIdleCallback(writing));
   }
 
   /** For the ledger, whenever it is shown. */
