@@ -74,11 +74,15 @@ export class RecentChanges extends Container {
 
   private turnPage(step: number): void {
     if (this.isLoading) return;
-    void keepFocus(() => this.refresh(this.currentOffset + step), 'recentChangesNext', 'recentChangesPrev');
+    void this.refresh(this.currentOffset + step);
+  }
+
+  private refresh(offset = this.currentOffset): Promise<void> {
+    return keepFocus(() => this.read(offset), 'recentChangesNext', 'recentChangesPrev');
   }
 
   /** A closed panel reads when it is opened. */
-  private async refresh(offset = this.currentOffset): Promise<void> {
+  private async read(offset: number): Promise<void> {
     this.shownVersions = null;
     if (!this.modal.isOpen) return;
     const generation = ++this.generation;
