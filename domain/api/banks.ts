@@ -21,7 +21,8 @@ export const banks = {
   /** The region counts until the user has one on the server, during the first set-up. */
   'GET /goCardless/institutions': {
     query: form<{ region?: string }>(),
-    answers: form<{ supported: boolean; institutions: { label: string; value: string }[] }>(),
+    /** The note says what these banks are, where it isn't plain. */
+    answers: form<{ supported: boolean; institutions: { label: string; value: string }[]; note?: string }>(),
   },
   'GET /goCardless/getBanks': {
     answers: form<BankLists>(),

@@ -23,6 +23,8 @@ import type { BankConnection } from './storedConnections';
 import { syncDueAccounts } from './sync';
 import { bankMigrations } from './tables';
 
+const practiceOnly = 'Only practice banks are here until you have a key for your own. Lumeto’s README says how to get one.';
+
 const LOOK_EVERY_MS = 60_000;
 /** What was missed while the computer was off is made up for as soon as the start is through. */
 const FIRST_LOOK_MS = 5_000;
@@ -58,7 +60,8 @@ export const banks: Field = {
 
     routes.read('GET /goCardless/institutions', async ({ user, query }) => {
       const offered = await connections.institutions(regionOf(user.id, query.get('region')));
-      return { supported: offered !== null, institutions: (offered ?? []).map(({ id, name }) => ({ label: name, value: id })) };
+      const institutions = (offered ?? []).map(({ id, name }) => ({ label: name, value: id }));
+      return { supported: offered !== null, institutions, ...(!real && !isStage && { note: practiceOnly }) };
     });
 
     routes.read('GET /goCardless/getBanks', async ({ user }) => ({

@@ -33,6 +33,9 @@ export function offeredInstitutions(reply: Offer, linked: readonly BankConnectio
 /** Why the banks can't be listed, where the server knows. */
 export const reasonOf = (reply: Offer): string => (reply?.success === false && reply.message) || '';
 
+/** What the banks on offer are, where that isn't plain. */
+export const noteOf = (reply: Offer): string => (reply?.success && reply.note) || '';
+
 export function describeChoice(reply: Offer, offered: readonly InstitutionOption[]): string {
   if (offered.length > 0) return 'Select a Bank';
   if (reply?.success !== true) return 'Banks Temporarily Unavailable';

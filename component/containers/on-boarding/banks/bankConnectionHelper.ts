@@ -2,6 +2,7 @@ import {
   chosenInstitution,
   describeChoice,
   fillInstitutions,
+  noteOf,
   offeredInstitutions,
   reasonOf,
   showInstitutionLogo,
@@ -90,9 +91,9 @@ export class BankConnectionHelper {
     openPopup(picker);
     UiElement.getId('OB_closeBankPicker').focus();
 
-    const { isOffered, reason } = await this.populateBankInstitutions();
+    const { isOffered, note } = await this.populateBankInstitutions();
     if (this.activeBankCard !== card) return;
-    write('OB_bankPickerStatus', isOffered ? '' : reason || 'Bank selection is temporarily unavailable.');
+    write('OB_bankPickerStatus', note || (isOffered ? '' : 'Bank selection is temporarily unavailable.'));
     if (isOffered) UiElement.getId('OB_bankInstitution').focus();
   }
 
@@ -173,7 +174,7 @@ export class BankConnectionHelper {
     this.watch.stopConnectionWatch();
   }
 
-  private async populateBankInstitutions(): Promise<{ isOffered: boolean; reason: string }> {
+  private async populateBankInstitutions(): Promise<{ isOffered: boolean; note: string }> {
     fillInstitutions(select, 'Loading Banks…');
     this.syncBankPickerConnectState();
     const reply = await this.lumetoService.getBankInstitutions(UserState.REGION).catch(() => null);
@@ -181,7 +182,7 @@ export class BankConnectionHelper {
     const offered = offeredInstitutions(reply, [...CONNECTED, ...PENDING]);
     fillInstitutions(select, describeChoice(reply, offered), offered);
     this.syncBankPickerConnectState();
-    return { isOffered: offered.length > 0, reason: reasonOf(reply) };
+    return { isOffered: offered.length > 0, note: reasonOf(reply) || noteOf(reply) };
   }
 
   /** Shows what the user has to do at the bank, and waits for the outcome. */

@@ -4,9 +4,11 @@ import {
   chosenInstitution,
   describeChoice,
   fillInstitutions,
+  noteOf,
   offeredInstitutions,
   reasonOf,
 } from '#containers/linked-bank/institutionChoice';
+import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
@@ -41,6 +43,7 @@ export class BankChoice {
     const { CONNECTED, PENDING } = UserState.BANKS;
     const offered = offeredInstitutions(reply, [...CONNECTED, ...PENDING]);
     fillInstitutions(select, describeChoice(reply, offered), offered);
+    UiElement.getId('bankChoiceNote').text(noteOf(reply));
     const reason = reasonOf(reply);
     if (reason && reason !== this.told) showSettingsWarning('Banks Temporarily Unavailable', reason);
     this.told = reason;
