@@ -44,8 +44,14 @@ const standing: Record<AccountKind, readonly StandingPayment[]> = {
     { date: 25, name: 'NORTHWIND LTD', amount: 3240, reference: 'SALARY' },
   ],
   savings: [{ date: 28, name: 'INTEREST', amount: 14.62, reference: 'GROSS INTEREST' }],
-  card: [{ date: 18, name: 'PAYMENT RECEIVED', amount: 640, reference: 'THANK YOU' }],
+  card: [],
 };
+
+/** How many purchases a day has at most. With a card they are fewer, or its bill would be more than the salary leaves. */
+const mostPurchases = { current: 3, card: 1 };
+
+/** On this date a card's bill is paid: all that was bought until some days before. */
+const BILL = { date: 18, days: 4 };
 
 /**
  * What a made-up account shows at a moment. The same account and day always
@@ -56,10 +62,11 @@ export function paymentsOf(accountId: string, kind: AccountKind, since: Day, now
   for (let day = since; day <= dayOf(now); day = addDays(day, 1)) {
     for (const payment of standing[kind]) if (dateOf(day) === payment.date) payments.push(standingPayment(day, payment));
     if (kind === 'savings') continue;
+    if (kind === 'card' && dateOf(day) === BILL.date) payments.push(cardBill(day, payments));
     const luck = createHash('sha256')
       .update(`${accountId} ${formatIsoDay(day)}`)
       .digest();
-    for (let index = 0; index < luck.readUInt8(0) % 4; index += 1) {
+    for (let index = 0; index < luck.readUInt8(0) % (mostPurchases[kind] + 1); index += 1) {
       const payment = cardPayment(day, index, luck.subarray(1 + index * 6), now.getTime());
       if (payment) payments.push(payment);
     }
@@ -70,6 +77,13 @@ export function paymentsOf(accountId: string, kind: AccountKind, since: Day, now
 function standingPayment(day: Day, { name, amount, reference }: StandingPayment): BankTransaction {
   const id = `${formatIsoDay(day)}-${reference.toLowerCase().replaceAll(' ', '-')}`;
   return { id, status: 'booked', bookedOn: day, valuedOn: day, amount: toPence(amount), counterparty: name, reference };
+}
+
+function cardBill(day: Day, payments: readonly BankTransaction[]): BankTransaction {
+  const last = addDays(day, -BILL.days);
+  const amount = payments.reduce((sum, payment) => (payment.valuedOn > last ? sum : sum - payment.amount), 0);
+  const id = `${formatIsoDay(day)}-thank-you`;
+  return { id, status: 'booked', bookedOn: day, valuedOn: day, amount, counterparty: 'PAYMENT RECEIVED', reference: 'THANK YOU' };
 }
 
 function cardPayment(day: Day, index: number, luck: Buffer, now: number): BankTransaction | null {

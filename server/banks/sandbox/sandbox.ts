@@ -92,8 +92,10 @@ export class BankSandbox implements BankAggregator {
     const kind = accountId.split('-')[0] as AccountKind;
     const usual = paymentsOf(accountId, kind, since < FIRST_DAY ? since : FIRST_DAY, this.whims.now());
     const payments = this.whims.apply(accountId, usual);
+    // What is pending comes into a balance as it is booked.
+    const counted = payments.filter(({ status, valuedOn }) => status === 'booked' && valuedOn >= FIRST_DAY);
     return {
-      balance: payments.reduce((sum, { amount, valuedOn }) => (valuedOn < FIRST_DAY ? sum : sum + amount), FIRST_BALANCES[kind]),
+      balance: counted.reduce((sum, { amount }) => sum + amount, FIRST_BALANCES[kind]),
       transactions: payments.filter((payment) => payment.bookedOn >= since),
     };
   }
