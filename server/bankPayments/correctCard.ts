@@ -14,7 +14,7 @@ import { readSurroundings } from './surroundings';
 import { attempt, startWork, type Work } from './work';
 
 /** Most accounts tell of nothing new on the day on which they are linked, so that a wrong card is noticed later. */
-const NOTICED_WITHIN_MS = 7 * DAY_MS;
+const NOTICED_WITHIN_MS = 31 * DAY_MS;
 
 /**
  * Whoever has chosen a wrong card finds on the right one what has come since. One that the account has paid with for longer was
@@ -66,8 +66,9 @@ function correctRow(work: Work, record: BankRecord, former: string | undefined):
   // On this card it is new: if the former one was right, it can go back.
   context.store.prepare('UPDATE ledger_imports SET imported_at = ? WHERE entry_id = ?').run(context.now().toISOString(), row.id);
   if (row.ledger === 'Income') {
-    // Money onto a credit card lowers what is owed there, and all other is cash.
-    updateEntry(context.store, { ...row, card: account.isCredit ? card : '' });
+    // On a credit card it may be a bill.
+    if (account.isCredit) return reopenRow(work, row.id);
+    updateEntry(context.store, { ...row, card: '' });
     raise('transactions');
     return [];
   }

@@ -306,7 +306,7 @@ test('a payment that was added while pending, and kept when the bank withdrew it
   expect([await amounts(home), await read()]).toEqual([[7], []]);
 });
 
-test('a wrong card that is put right within days leaves the ledger as the right one would have', async () => {
+test('a wrong card that is put right within weeks leaves the ledger as the right one would have', async () => {
   const { accounts, says, sync, pay, user } = await openHousehold();
   const choose = (name: string, configuredCard: string | null) =>
     user.post(`/api/bank-sync/accounts/${accounts[name]}`, { configuredCard });
@@ -322,18 +322,37 @@ test('a wrong card that is put right within days leaves the ledger as the right 
   await choose('current', 'Amex');
   expect(await read()).toEqual(['Amex Amex cash_advance', 'Boots Amex', 'Boots Monzo', 'Tesco Amex']);
   await user.post('/insert/spending', { ...details, name: 'Tesco', amount: 12.5, date: '05/05/2026', isDpa: '0', entryKey: 'missed' });
-  await sync(3);
+  await sync(14);
   for (const card of [null, 'Monzo']) await choose('current', card);
   await choose('credit', 'Amex');
   const right = ['Amex Amex repayment', 'Boots Monzo', 'Tesco Monzo'];
   expect(await read()).toEqual(right);
-  await sync(8);
+  // Whoever stays away for 30 days is signed out.
+  await sync(16);
+  await read();
+  await sync(16);
   await choose('current', 'Amex');
   expect(await read(), 'what the right card has paid stays there').toEqual(right);
   says.current.push(pay('ARGOS', -900));
   await sync();
   await choose('current', 'Monzo');
   expect(await read()).toEqual(['Amex Amex repayment', 'Argos Monzo', 'Boots Monzo', 'Tesco Monzo']);
+});
+
+test('a bill that was added as income on a wrong card is none on the right one, nor is the next', async () => {
+  const { accounts, says, sync, pay, one, decide, rows, user } = await openHousehold();
+  const choose = (configuredCard: string) => user.post(`/api/bank-sync/accounts/${accounts.credit}`, { configuredCard });
+  const bill = (amount: number) => pay('PAYMENT RECEIVED', amount, { reference: 'THANK YOU' });
+  await choose('Monzo');
+  says.credit = [bill(50_000)];
+  await sync();
+  const income = { ...details, ledger: 'Income', name: 'Payment Received', category: 'Salary', amount: '500.00', card: '' };
+  await decide(await one(), 'import', { ...income, rememberMapping: true });
+  expect(await rows()).toEqual([['Income', 'Payment Received', 500]]);
+  await choose('Amex');
+  says.credit.push(bill(40_000));
+  await sync(28);
+  expect((await rows()).sort()).toEqual([400, 500].map((amount) => ['CreditRepay', 'Amex', amount]));
 });
 
 test('bills and transfers don’t stay with a wrong card either, nor do those from before come to it', async () => {
@@ -358,7 +377,9 @@ test('bills and transfers don’t stay with a wrong card either, nor do those fr
   save(20_000);
   says.savings.push(pay('TESCO STORES 3124', -1250));
   await sync();
-  await sync(9);
+  await sync(16);
+  await bills();
+  await sync(16);
   for (const name of ['savings', 'credit']) await choose(name, 'Barclaycard');
   expect(await bills(), 'what the savings account has moved for longer').toEqual([]);
   save(30_000);

@@ -55,10 +55,12 @@ function findFirst(payment: Payment, guessers: readonly Guesser[]): Guess {
   throw new Error('Nothing tells what a payment is.');
 }
 
-/** What was once chosen against the payment's direction, or for money back as if it were a bill, is no guide. */
+/** What was once chosen against the payment's direction is no guide, nor is a bill for money back, nor income for what is surely a bill. */
 function isPossible({ account, record, movement }: Payment, choices: RememberedChoices | undefined): boolean {
-  const isBillForMoneyBack = choices?.ledger === 'CreditRepay' && movement?.ledger === 'Income';
-  return choices !== undefined && fitsPayment(choices, sideOf(account, record)) && !isBillForMoneyBack;
+  if (!choices || !fitsPayment(choices, sideOf(account, record))) return false;
+  if (movement?.ledger === 'Income') return choices.ledger !== 'CreditRepay';
+  const isSurelyBill = account?.isCredit === true && movement?.isSure === true;
+  return choices.ledger !== 'Income' || !isSurelyBill;
 }
 
 /** The payee's last payment tells more than a rule that isn't in force. */
