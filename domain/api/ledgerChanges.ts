@@ -67,7 +67,7 @@ export interface RowUpdates {
   action?: CreditAction;
   loanId?: number;
   overpaymentAmount?: number;
-  isInOpening?: true;
+  inOpening?: 'holds';
 }
 
 /** Everything that changes rows of the ledger; `loans.ts` has what concerns loans alone. */

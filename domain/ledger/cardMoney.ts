@@ -4,8 +4,8 @@ import type { LedgerEntry } from './entry';
 import { kindRules, newDebtOf } from './kinds';
 
 /** A card's bill that was paid before the opening balance was counted. */
-export function isOldBill({ ledger, isInOpening }: LedgerEntry): boolean {
-  return isInOpening === true && kindRules[ledger].account === 'borrowed';
+export function isOldBill({ ledger, inOpening }: LedgerEntry): boolean {
+  return inOpening === 'holds' && kindRules[ledger].account === 'borrowed';
 }
 
 /**
@@ -30,5 +30,5 @@ const BOOKED_WITHIN_DAYS = 3;
 /** The first day on which a bill may have paid for it. */
 function payableFrom(row: LedgerEntry): Day {
   const day = parseDay(row.date)!;
-  return row.isInOpening && newDebtOf(row) > 0 ? addDays(day, -BOOKED_WITHIN_DAYS) : day;
+  return row.inOpening === 'holds' && newDebtOf(row) > 0 ? addDays(day, -BOOKED_WITHIN_DAYS) : day;
 }

@@ -8,6 +8,12 @@ export type RowKind = LedgerKind | 'RestEasy';
 
 export type CreditAction = 'repayment' | 'cash_advance';
 
+/**
+ * What the opening balance has to do with a row: it `holds` its money already, so that the row leaves the user's cash as it is.
+ * It `would`, if the row had an earlier day. Or it holds that, and the row counts all the same: `twice`, until somebody puts it right.
+ */
+export type InOpening = 'holds' | 'would' | 'twice';
+
 /** One row of the ledger, as it crosses the API and as the page shows and changes it. */
 export interface LedgerEntry {
   /** Missing only while a row made on the page waits for the server. */
@@ -26,10 +32,7 @@ export interface LedgerEntry {
   sinkingFund?: string | null;
   dpa?: DpaAllocation;
   isDpa?: boolean;
-  /** The opening balance holds its money already: the user's cash stays as it is. False where it would, had the row an earlier day. */
-  isInOpening?: boolean;
-  /** The opening balance holds its money already, and the user's cash moved all the same. */
-  isCountedTwice?: true;
+  inOpening?: InOpening;
   brokerage?: BrokerageRecord;
   isSubscription?: string;
   subscription?: SubscriptionFlag & Partial<TrackedSubscription>;

@@ -17,7 +17,7 @@ interface KindRule {
   side: 'income' | 'spending' | 'none';
   account: Account;
   /** Whether its amount adds to the user's cash or takes from it. */
-  sign: (row: Pick<LedgerEntry, 'action' | 'name'>) => 1 | 0 | -1;
+  sign: (row: Pick<LedgerEntry, 'action' | 'category' | 'ledger' | 'name'>) => 1 | 0 | -1;
 }
 
 /** How each kind of row counts: everything that adds up rows asks here. */
@@ -50,8 +50,8 @@ export function newDebtOf(row: LedgerEntry): Pence {
 }
 
 /** Whether the row moves the user's cash, or only what is owed on its card. A card taken off the list counts as paid. */
-export function movesCash({ ledger, isInOpening }: Pick<LedgerEntry, 'ledger' | 'isInOpening'>, isOnCreditCard: boolean): boolean {
-  if (isInOpening) return false;
+export function movesCash({ ledger, inOpening }: Pick<LedgerEntry, 'ledger' | 'inOpening'>, isOnCreditCard: boolean): boolean {
+  if (inOpening === 'holds') return false;
   const { account } = kindRules[ledger];
   if (account === 'purchase' || account === 'receipt') return !isOnCreditCard;
   return account !== 'borrowed' || isOnCreditCard;

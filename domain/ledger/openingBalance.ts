@@ -7,8 +7,8 @@ export function findOpeningDay(ledger: readonly LedgerEntry[]): Day | null {
   return days.length ? Math.min(...days) : null;
 }
 
-/** What a bank tells of that day was mostly paid before, too: salaries and standing orders come early. */
-export function isInOpening(date: string, opening: Day | null): boolean {
+/** Of that day itself most was paid before the balance was counted: salaries and standing orders come early. */
+export function isUpToOpening(date: string, opening: Day | null): boolean {
   const day = parseDay(date);
   return day !== null && opening !== null && day <= opening;
 }

@@ -88,19 +88,19 @@ interface Capital {
 }
 
 /**
- * Finds what went to linked brokerages, or came from there. Of the latest payments those may tell only tomorrow: such a one
- * went where others of its payee and sum have gone, and its name counts as one more of these.
+ * Finds what went to linked brokerages, or came from there. Of the newest payments they may tell only tomorrow, so those of one
+ * payee and sum are judged together: most must have gone there. A brokerage's name in a payment counts as one more that did.
  */
 export function findCapital<Payment extends BankMoney>(household: Household, payments: readonly Payment[]): Map<Payment, Capital> {
   const capital = new Map<Payment, Capital>();
   const told = pairWithTransfers(household, payments);
   for (const alike of groupBy(payments, ({ payee, amount }) => `${amount} ${payeeKey(payee)}`).values()) {
-    const toldOf = alike.filter((payment) => told.has(payment));
-    const others = alike.filter((payment) => !told.has(payment) && isAllTold(household, payment));
+    const there = alike.filter((payment) => told.has(payment));
+    const elsewhere = alike.filter((payment) => !told.has(payment) && isAllTold(household, payment));
     for (const payment of alike) {
       const isNamed = payment.named.length > 0;
-      if (others.includes(payment) || toldOf.length + Number(isNamed) <= others.length) continue;
-      const accounts = isNamed ? payment.named : toldOf.map((each) => told.get(each)!.accountId);
+      if (elsewhere.includes(payment) || there.length + Number(isNamed) <= elsewhere.length) continue;
+      const accounts = isNamed ? payment.named : there.map((each) => told.get(each)!.accountId);
       // What a brokerage pays out it mostly tells of before that arrives.
       capital.set(payment, { accounts, isSure: isNamed && (told.has(payment) || payment.amount < 0) });
     }
@@ -142,7 +142,7 @@ function isAllTold({ transfers }: Household, { day, named }: BankMoney): boolean
 }
 
 /** What stands in the ledger from one day to another, but for what brokerages have brought themselves. */
-export function readRows(household: Household, from: Day, until: Day): BankMoney[] {
+export function readLedgerPayments(household: Household, from: Day, until: Day): BankMoney[] {
   const { store, userId, currency } = household;
   const rows = store
     .prepare(

@@ -3,7 +3,7 @@ import type { Pence } from '#domain/money';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { findEntry, stampImport } from '#server/ledger/entries';
-import { leaveToOpening, stayWithOpening } from '#server/ledger/opening';
+import { leaveToOpening, keepInOpening } from '#server/ledger/opening';
 import type { StoredEntry } from '#server/ledger/storedEntry';
 import { ledgerDay, type BankRecord } from './bankRecord';
 import { askAboutRow, confirmRow, fateOf, setFate, updateRecord } from './fate';
@@ -164,7 +164,7 @@ function keepOneRow(work: Work, out: BankRecord, back: BankRecord, { card, actio
   // In another currency only the rows said what it cost.
   const pence = rows[0]?.pence ?? back.amount;
   const id = kept?.id ?? addRow(work, out, { ledger: 'CreditRepay', pence, name: card, category: '', card, region: '', action });
-  stayWithOpening(work.context.store, work.userId, id, rows.find(({ inOpening }) => inOpening)?.inOpening ?? null);
+  keepInOpening(work.context.store, work.userId, id, rows.find(({ inOpening }) => inOpening)?.inOpening ?? null);
   return id;
 }
 

@@ -7,7 +7,7 @@ import { deleteCreditMovement, deleteLoanPayment, deleteTransaction } from '#ser
 import { findEntry } from '#server/ledger/entries';
 import { insertCreditMovement, insertIncome, insertLoanPayment, insertSpending } from '#server/ledger/insertion';
 import { admitLoanPayment } from '#server/ledger/loanPayments';
-import { stayWithOpening } from '#server/ledger/opening';
+import { keepInOpening } from '#server/ledger/opening';
 import type { StoredEntry } from '#server/ledger/storedEntry';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import { ledgerDay, type BankRecord } from './bankRecord';
@@ -71,7 +71,7 @@ export function removeRow({ context, userId, raise, touched }: Work, id: number)
 export function exchangeRow(work: Work, record: BankRecord, row: StoredEntry, choices: RowChoices): number {
   removeRow(work, row.id);
   const id = addRow(work, record, choices, row.day);
-  stayWithOpening(work.context.store, work.userId, id, row.inOpening);
+  keepInOpening(work.context.store, work.userId, id, row.inOpening);
   return id;
 }
 
@@ -104,6 +104,6 @@ export function changeDay({ context, userId, raise }: Work, id: number, day: Day
   const row = findEntry(context.store, userId, id);
   if (!row || row.day === day || row.spreadId !== null) return;
   context.store.prepare('UPDATE ledger_entries SET day = ? WHERE id = ?').run(day, id);
-  stayWithOpening(context.store, userId, id, row.inOpening);
+  keepInOpening(context.store, userId, id, row.inOpening);
   raise('transactions', ...(row.ledger === 'LoanRepay' ? (['loans'] as const) : []));
 }

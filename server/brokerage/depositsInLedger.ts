@@ -1,5 +1,5 @@
 import { addDays, dayOf } from '#domain/dates';
-import { pairWithTransfers, readRows, TRAVELS_DAYS } from '#server/bankPayments/brokerages';
+import { pairWithTransfers, readLedgerPayments, TRAVELS_DAYS } from '#server/bankPayments/brokerages';
 import { Household } from '#server/bankPayments/household';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
@@ -14,7 +14,7 @@ export function countDepositsInLedger({ store, now }: ServerContext, userId: num
   const household = new Household(store, userId);
   const days = household.transfers.flatMap(({ number, day }) => (number > since ? day : []));
   if (days.length === 0) return 0;
-  const rows = readRows(household, addDays(Math.min(...days), -TRAVELS_DAYS), dayOf(now()));
+  const rows = readLedgerPayments(household, addDays(Math.min(...days), -TRAVELS_DAYS), dayOf(now()));
   const told = pairWithTransfers(
     household,
     rows.filter(({ named }) => named.length > 0),

@@ -8,6 +8,7 @@ import { playSnapTrade, position, told } from '#server/testing/standInSnapTrade'
 import { openTestApp, type TestApp, type TestReply } from '#server/testing/testApp';
 import type { BrokerageActivity, GrantedAccount } from './aggregator';
 import { BrokerageLinks } from './links';
+import { explainGains, gainOn } from './portfolio';
 import { BrokerageSandbox } from './sandbox/sandbox';
 import { SnapTrade } from './snapTrade/snapTrade';
 
@@ -255,6 +256,15 @@ const steps: Step[] = [
   ['disconnected', (ada) => ada.disconnect(), 5025, 0, 0, 5025],
   ['what it earned is taken out of the ledger', (ada) => ada.deleteEarnings(), 5000, 0, 0, 5000],
 ];
+
+test('what one’s brokerage tells of late is no loss of anybody else', () => {
+  const { context, addUser } = openTestApp();
+  const { store } = context;
+  const [ada, grace] = ['ada', 'grace'].map((name) => addUser(name).id);
+  for (const id of [ada, grace]) store.prepare('INSERT INTO portfolio_days VALUES (?, 20260310, 40000, 30000)').run(id);
+  explainGains(store, ada, 300_00, 20260309);
+  expect([ada, grace].map((id) => gainOn(store, id, 20260310))).toEqual([100_00, 400_00]);
+});
 
 const players = [
   ['at once', playSandbox],

@@ -71,7 +71,7 @@ test('what was paid before the opening balance was counted leaves the main accou
   expect(await balance()).toEqual([4240, 30]);
   expect(await send(), 'without an answer it comes again').toMatchObject({ insertedCount: 0 });
   const rows: LedgerEntry[] = (await user.get('/api/transactions/bootstrap')).transaction;
-  const [purchase, coffeeThen] = ['Amex', 'Current'].map((card) => rows.find((row) => row.card === card && row.isInOpening)!);
+  const [purchase, coffeeThen] = ['Amex', 'Current'].map((card) => rows.find((row) => row.card === card && row.inOpening === 'holds')!);
   await user.post('/insert/edit', { id: purchase.id, tag: 'Spending', updates: { amount: 90 } });
   expect(await balance()).toEqual([4240, 40]);
   const moveTo = (date: string) => user.post('/insert/edit', { id: coffeeThen.id, tag: 'Spending', updates: { date } });

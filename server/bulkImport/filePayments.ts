@@ -85,7 +85,7 @@ export function findPaymentsOf(store: Store): (entryId: number) => NamedPayment[
 }
 
 /** Whether the ledger has a payment that a file told of, by its name. */
-export function findNamed(store: Store, userId: number): (key: string) => boolean {
+export function findKept(store: Store, userId: number): (key: string) => boolean {
   const named = store.prepare('SELECT 1 FROM file_payments WHERE user_id = ? AND payment_key = ?').pluck();
   return (key) => named.get(userId, key) !== undefined;
 }

@@ -14,7 +14,7 @@ import { readCard, readCreditCard, readDescription, readMoney, readName, readPay
 import { findCountedTwice, leaveToOpening, readOpeningDay } from '#server/ledger/opening';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { findNamed, keepPayments, namePayment, readFilePayment, readInFile, type KeptPayment, type NamedPayment } from './filePayments';
+import { findKept, keepPayments, namePayment, readFilePayment, readInFile, type KeptPayment, type NamedPayment } from './filePayments';
 import { rememberNames } from './merchantNames';
 
 type Request = Record<string, unknown>;
@@ -33,14 +33,14 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   if (request.comparedTo !== undefined && Number(request.comparedTo) !== context.changes.versions(userId).transactions)
     throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
   const rows = readRows(sent, readCards(store, userId));
-  const isNamed = findNamed(store, userId);
+  const isKept = findKept(store, userId);
   const seen = new Set<string>();
-  const fresh = rows.filter(({ payment: { key } }) => !seen.has(key) && seen.add(key) && !isNamed(key));
+  const fresh = rows.filter(({ payment: { key } }) => !seen.has(key) && seen.add(key) && !isKept(key));
   const amount = sumOf(fresh.map(({ entry }) => entry.pence));
   keepPayments(store, userId, readRecognised(request.recognised));
   if (fresh.length > 0) {
     const ids = addAll(context, userId, fresh, raise);
-    if (request.keepsBalance === true) leaveToOpening(store, userId, [...ids, ...findTyped(store, userId, fresh)]);
+    if (request.keepsBalance === true) leaveToOpening(store, userId, [...ids, ...findTypedTwice(store, userId, fresh)]);
     rememberNames(store, userId, request.merchants, new Map(fresh.map(({ entry }, index) => [entry.name, ids[index]])));
     const name = textOf(request.csvFileName).trim().slice(0, 200);
     const summary = [`${fresh.length} imported`, name].filter(Boolean).join(' - ');
@@ -67,8 +67,11 @@ function readRows(sent: readonly Request[], cards: CardLists): ReadRow[] {
   });
 }
 
-/** Payments typed before that count twice. Nobody is asked about these where nothing in the file would move the main account. */
-function findTyped(store: Store, userId: number, rows: readonly ReadRow[]): number[] {
+/**
+ * Typed payments that the opening balance holds, too. The person was asked about all of them together, but only if the file has
+ * some that would move the main account.
+ */
+function findTypedTwice(store: Store, userId: number, rows: readonly ReadRow[]): number[] {
   const [opening, { CREDIT }] = [readOpeningDay(store, userId) ?? 0, readCards(store, userId)];
   const isOlderCash = ({ entry }: ReadRow) => entry.day <= opening && movesCash(entry, CREDIT.includes(entry.card ?? ''));
   return rows.some(isOlderCash) ? findCountedTwice(store, userId) : [];

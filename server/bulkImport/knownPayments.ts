@@ -1,12 +1,12 @@
 import { nameOfPayment, type FilePayment, type FoundPayment, type ReviewedPayment } from '#domain/bulkImport';
 import { addDays, parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
-import { findCapital, findNamedAccounts, readLeftOut, readRows } from '#server/bankPayments/brokerages';
+import { findCapital, findNamedAccounts, readLedgerPayments, readLeftOut } from '#server/bankPayments/brokerages';
 import { findInLedger } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
-import { findNamed, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
+import { findKept, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
 
 /** What is paid again and again is mostly paid within a year. */
 const REPEATS_WITHIN_DAYS = 366;
@@ -22,7 +22,7 @@ interface AskedPayment extends ReviewedPayment {
 export function findKnownPayments(store: Store, userId: number, sent: unknown): (FoundPayment | null)[] {
   const payments = readAsked(Array.isArray(sent) ? sent.map(recordOf) : []);
   const household = new Household(store, userId);
-  const capital = findTransfers(household, payments);
+  const capital = findCapitalIn(household, payments);
   const counted = findCounted(household, payments, capital);
   const names = new Set(payments.map(({ key }) => key));
   const paymentsOf = findPaymentsOf(store);
@@ -47,7 +47,7 @@ function readAsked(sent: readonly Record<string, unknown>[]): AskedPayment[] {
 }
 
 /** What went to the user's brokerages, or came from there, and whether that is sure. A card's bill has nothing to do with them. */
-function findTransfers(household: Household, payments: readonly AskedPayment[]): Map<AskedPayment, boolean> {
+function findCapitalIn(household: Household, payments: readonly AskedPayment[]): Map<AskedPayment, boolean> {
   if (household.brokerages.length === 0) return new Map();
   const { currency } = household;
   const paid = payments.flatMap((payment) => {
@@ -59,7 +59,7 @@ function findTransfers(household: Household, payments: readonly AskedPayment[]):
   });
   const accounts = new Set(payments.map(({ account }) => household.accountOf(account).id));
   const first = Math.min(...paid.map(({ day }) => day));
-  const earlier = paid.length > 0 ? readRows(household, addDays(first, -REPEATS_WITHIN_DAYS), addDays(first, -1)) : [];
+  const earlier = paid.length > 0 ? readLedgerPayments(household, addDays(first, -REPEATS_WITHIN_DAYS), addDays(first, -1)) : [];
   const capital = findCapital(household, [...paid, ...earlier, ...readLeftOut(household, [...accounts])]);
   return new Map(paid.flatMap((each) => (capital.has(each) ? [[each.payment, capital.get(each)!.isSure]] : [])));
 }
@@ -70,18 +70,18 @@ function findCounted(
   payments: readonly AskedPayment[],
   capital: ReadonlyMap<AskedPayment, boolean>,
 ): Map<ReviewedPayment, FoundPayment> {
-  const isNamed = findNamed(store, userId);
+  const isKept = findKept(store, userId);
   // They come in the order of the file: the last of several equal ones says how many there are.
   const counts = new Map(payments.map(({ inFile }) => [nameOfPayment(inFile, 0), (inFile.number ?? 0) + 1]));
   const found = new Map<ReviewedPayment, FoundPayment>();
   for (const payment of payments) {
     const { key, inFile } = payment;
-    const isInLedger = isNamed(key);
+    const isInLedger = isKept(key);
     if (!isInLedger && capital.get(payment) !== true) continue;
     // In steps of as many as there are, so that no two get the same.
     const count = counts.get(nameOfPayment(inFile, 0))!;
     let numberAsAnother = inFile.number ?? 0;
-    while (isNamed(keyOfPayment(inFile, numberAsAnother))) numberAsAnother += count;
+    while (isKept(keyOfPayment(inFile, numberAsAnother))) numberAsAnother += count;
     found.set(payment, { why: isInLedger ? 'file' : 'brokerage', numberAsAnother });
   }
   return found;

@@ -103,9 +103,9 @@ test.each<[string, Pick<NewEntry, 'ledger' | 'loanId'>, number]>([
   const id = months > 1 ? addSpreadEntry(store, user.id, entry, months) : addEntry(store, user.id, entry);
   noteCountedTwice(store, user.id, id);
   const before = await figures();
-  const { stored } = await user.post('/insert/edit', { id, tag: kind.ledger, updates: { isInOpening: true } });
+  const { stored } = await user.post('/insert/edit', { id, tag: kind.ledger, updates: { inOpening: 'holds' } });
   expect(movedBetween(before, await figures())).toEqual({ disposable: 1200, assets: 1200, netWorth: 1200 });
-  expect(stored.map(({ isInOpening }: TestReply) => isInOpening)).toEqual(Array(months).fill(true));
+  expect(stored.map(({ inOpening }: TestReply) => inOpening)).toEqual(Array(months).fill('holds'));
 });
 
 test('what no longer counts twice, as another device has corrected the opening balance, isn’t given back', async () => {
@@ -113,7 +113,7 @@ test('what no longer counts twice, as another device has corrected the opening b
   noteCountedTwice(app.context.store, user.id, id);
   await edit('opening', { amount: 500 });
   const before = await figures();
-  await user.post('/insert/edit', { id, tag: 'Spending', updates: { isInOpening: true } });
+  await user.post('/insert/edit', { id, tag: 'Spending', updates: { inOpening: 'holds' } });
   expect(await figures()).toEqual(before);
 });
 

@@ -23,7 +23,7 @@ import {
   readOpeningBalance,
 } from './entryRules';
 import { admitLoanPayment } from './loanPayments';
-import { followOpening, trustOpening } from './opening';
+import { checkInOpening, forgetCountedTwice } from './opening';
 import type { StoredEntry } from './storedEntry';
 import { moveSubscriptionChoices } from './subscriptionChoices';
 
@@ -40,12 +40,12 @@ type Readers = Record<string, (value: unknown, edited: Edited) => Change>;
 const amount: Readers[string] = (value) => ({ pence: readWritten(value) });
 const date: Readers[string] = (value) => ({ day: readDay(value) });
 /** The opening balance was counted after it, and holds its money already: unless another device has put that right by now. */
-const isInOpening: Readers[string] = (_value, { row }) => (row.inOpening === 'twice' ? { inOpening: 'holds' } : {});
+const inOpening: Readers[string] = (_value, { row }) => (row.inOpening === 'twice' ? { inOpening: 'holds' } : {});
 const description: Readers[string] = (value) => ({ description: readDescription(value) || null });
 const payment: Readers = {
   amount,
   date,
-  isInOpening,
+  inOpening,
   category: (value) => ({ category: readCategory(value) }),
   region: (value) => ({ region: textOf(value).trim() }),
 };
@@ -62,7 +62,7 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
   CreditRepay: {
     amount,
     date,
-    isInOpening,
+    inOpening,
     action: (value) => ({ action: normaliseCreditAction(value) }),
     card(value, edited) {
       const card = readOwnCard(value, edited, readCreditCard);
@@ -72,7 +72,7 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
   LoanRepay: {
     amount,
     date,
-    isInOpening,
+    inOpening,
     loanId: (value) => ({ loanId: Number(value) }),
     overpaymentAmount: (value) => ({ overpaidPence: Number(value) === 0 ? 0 : readWritten(value) }),
   },
@@ -97,7 +97,7 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
   const row = findEntry(store, userId, Number(request.id));
   if (!row || row.ledger !== request.tag) throw new Refusal('This entry is no longer in your ledger.');
   const fields = Object.entries(recordOf(request.updates));
-  if (row.spreadId !== null && fields.some(([field]) => field !== 'isInOpening'))
+  if (row.spreadId !== null && fields.some(([field]) => field !== 'inOpening'))
     throw new Refusal('A cost spread over months can only be deleted as a whole and entered again.');
 
   const edited = { context, userId, row };
@@ -112,8 +112,8 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
   if (changed.length > 0) {
     moveFundMoney(edited, next, raise);
     updateEntry(store, next);
-    if (isBaselineIncome(row)) trustOpening(store, userId);
-    else followOpening(context, userId, row, next);
+    if (isBaselineIncome(row)) forgetCountedTwice(store, userId);
+    else checkInOpening(context, userId, row, next);
     const isFiledAnew = changed.some((column) => ['name', 'category', 'card', 'region'].includes(column));
     const isMerchants = !row.brokerage && (row.ledger === 'Spending' || row.ledger === 'Income');
     const merchant = { ...next, card: row.ledger === 'Spending' ? next.card : undefined };

@@ -161,9 +161,10 @@ test('a payment that the opening balance holds is known to count twice, until th
   const type = async (change: object) => (await user.post('/insert/spending', { ...coffee, ...change })).stored[0];
   const twice = async (who = user) => {
     const rows: LedgerEntry[] = (await who.get('/api/transactions/bootstrap')).transaction;
-    return rows.filter(({ isCountedTwice }) => isCountedTwice).map(({ name }) => name);
+    return rows.filter(({ inOpening }) => inOpening === 'twice').map(({ name }) => name);
   };
   await type({ name: 'Shoes', card: 'Amex' });
+  await type({ name: 'Ferry', sinkingFund: 'Holiday' });
   await type({ name: 'Today', date: '11/03/2026' });
   const { id } = await type({ name: 'Rent' });
   await type({ name: 'Insurance', isDpa: '2' });

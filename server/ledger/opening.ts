@@ -25,12 +25,12 @@ export function openingBalance(store: Store, userId: number): Pence | undefined 
 
 /** Of a purchase that is spread over months the first row's id and day count. */
 const PAID_ON = `ifnull((SELECT first_day FROM ledger_spreads WHERE id = spread_id), day)`;
-const OF_IDS = `+user_id = @userId AND id IN (SELECT value FROM json_each(@ids) UNION
+const OF_IDS = `+user_id = @userId AND NOT (ledger = 'CreditRepay' AND category = '${BASELINE}') AND id IN (SELECT value FROM json_each(@ids) UNION
   SELECT id FROM ledger_entries WHERE spread_id IN (SELECT value FROM json_each(@ids)))`;
 
 /**
- * The opening balance was counted after these payments, so they leave the main account as it is; but not for as long as one has a
- * later day.
+ * By the user's word the opening balance holds these payments already, so they leave the main account as it is; but not for as
+ * long as one has a later day.
  */
 export function leaveToOpening(store: Store, userId: number, ids: readonly number[]): void {
   store
@@ -38,7 +38,10 @@ export function leaveToOpening(store: Store, userId: number, ids: readonly numbe
     .run({ userId, ids: JSON.stringify(ids) });
 }
 
-/** Somebody new types this month's rent, though the opening balance was counted after it. */
+/**
+ * Marks a typed row if the opening balance holds its money already: somebody new types this month's rent, and counted the balance
+ * after that. It moves the main account all the same, until the user says otherwise.
+ */
 export function noteCountedTwice(store: Store, userId: number, id: number): void {
   const isTwice = findOlderCash(store, userId)(findEntry(store, userId, id)!);
   store
@@ -49,8 +52,14 @@ export function noteCountedTwice(store: Store, userId: number, id: number): void
 /** Whether a payment left the main account before the opening balance was counted. What a fund pays never leaves it. */
 function findOlderCash(store: Store, userId: number): (row: StoredEntry) => boolean {
   const [opening, { CREDIT }] = [readOpeningDay(store, userId) ?? 0, readCards(store, userId)];
-  return ({ day, ledger, card, sinkingFund }) => day < opening && sinkingFund === null && movesCash({ ledger }, CREDIT.includes(card));
+  const isHeld = store.prepare(HELD_BY_BANK).pluck();
+  const isOlder = ({ day, pence }: StoredEntry) => day < opening || (day === opening && isHeld.get({ userId, day, pence }) !== undefined);
+  return (row) => isOlder(row) && row.sinkingFund === null && movesCash({ ledger: row.ledger }, CREDIT.includes(row.card));
 }
+
+/** Of the day itself only a bank can tell: it had shown the payment when it was linked. */
+const HELD_BY_BANK = `
+  SELECT 1 FROM bank_records WHERE user_id = @userId AND amount IN (@pence, -@pence) AND valued_on = @day AND opening = 'holds'`;
 
 export function findCountedTwice(store: Store, userId: number): number[] {
   return store.prepare("SELECT id FROM ledger_entries WHERE user_id = ? AND in_opening = 'twice'").pluck().all(userId) as number[];
@@ -60,21 +69,21 @@ export function readOpeningDay(store: Store, userId: number): Day | null {
   return store.prepare(`SELECT ${OPENING_DAY}`).pluck().get({ userId }) as Day | null;
 }
 
-/** For a row that was changed. A typed one counts twice from when it gets its right day, or turns out to be no credit card's. */
-export function followOpening({ store }: ServerContext, userId: number, before: StoredEntry, now: StoredEntry): void {
-  if (now.inOpening) return stayWithOpening(store, userId, now.id, now.inOpening);
+/** Marks an edited row anew. A typed one may count twice only now: it has got its right day, or turns out to be no credit card's. */
+export function checkInOpening({ store }: ServerContext, userId: number, before: StoredEntry, now: StoredEntry): void {
+  if (now.inOpening) return keepInOpening(store, userId, now.id, now.inOpening);
   const isOlderCash = findOlderCash(store, userId);
   const isTyped = store.prepare('SELECT entry_key IS NOT NULL FROM ledger_entries WHERE id = ?').pluck();
   if (isOlderCash(now) && !isOlderCash(before) && isTyped.get(now.id)) noteCountedTwice(store, userId, now.id);
 }
 
-/** Whatever the opening balance had of a row holds once that has changed, or another one has come in its place. */
-export function stayWithOpening(store: Store, userId: number, id: number, inOpening: StoredEntry['inOpening']): void {
+/** Marks a row as it was marked before its day changed, or as the one was marked whose place it has taken. */
+export function keepInOpening(store: Store, userId: number, id: number, inOpening: StoredEntry['inOpening']): void {
   if (inOpening === 'twice') noteCountedTwice(store, userId, id);
   else if (inOpening) leaveToOpening(store, userId, [id]);
 }
 
 /** Whoever changes the opening balance has put right what counted twice. */
-export function trustOpening(store: Store, userId: number): void {
+export function forgetCountedTwice(store: Store, userId: number): void {
   store.prepare("UPDATE ledger_entries SET in_opening = NULL WHERE user_id = ? AND in_opening = 'twice'").run(userId);
 }

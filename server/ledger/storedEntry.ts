@@ -1,6 +1,6 @@
 import { addMonths, formatDay, type Day } from '#domain/dates';
 import { splitPence } from '#domain/instalments';
-import type { BankImportStamp, BrokerageRecord, CreditAction, LedgerEntry, LedgerKind } from '#domain/ledger/entry';
+import type { BankImportStamp, BrokerageRecord, CreditAction, InOpening, LedgerEntry, LedgerKind } from '#domain/ledger/entry';
 import { fromPence, type Pence } from '#domain/money';
 
 /** A ledger row as it is stored. */
@@ -22,11 +22,7 @@ export interface StoredEntry {
   paymentRail: string | null;
   spreadId: number | null;
   spreadPart: number | null;
-  /**
-   * The opening balance `holds` its money already, or `would` if the row had an earlier day. `twice`: it holds that, and the row
-   * counts all the same, until somebody puts it right.
-   */
-  inOpening: 'holds' | 'would' | 'twice' | null;
+  inOpening: InOpening | null;
   brokerage: string | null;
 }
 
@@ -54,6 +50,7 @@ export interface NewEntry {
   overpaidPence?: Pence;
   source?: string;
   paymentRail?: string;
+  inOpening?: InOpening;
   brokerage?: BrokerageRecord;
   bankImport?: BankImportStamp;
 }
@@ -76,7 +73,7 @@ export function toStoredEntry(entry: NewEntry): Omit<StoredEntry, 'id'> {
     paymentRail: entry.paymentRail ?? null,
     spreadId: null,
     spreadPart: null,
-    inOpening: null,
+    inOpening: entry.inOpening ?? null,
     brokerage: entry.brokerage ? JSON.stringify(entry.brokerage) : null,
   };
 }
@@ -127,8 +124,7 @@ export function toLedgerEntry(row: StoredEntry, spread?: Spread, stamp?: BankImp
       total: fromPence(spread.pence),
       parentId: spread.id,
     };
-  if (row.inOpening === 'twice') entry.isCountedTwice = true;
-  else if (row.inOpening) entry.isInOpening = row.inOpening === 'holds';
+  if (row.inOpening) entry.inOpening = row.inOpening;
   if (row.brokerage) entry.brokerage = JSON.parse(row.brokerage) as BrokerageRecord;
   if (stamp) entry.lumetoBankTransaction = stamp;
   return entry;

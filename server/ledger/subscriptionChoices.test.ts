@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { openTestApp, type TestReply } from '#server/testing/testApp';
 import { writeCards } from './cards';
+import { addEntry } from './entries';
 
 test('each of a merchant’s contracts is cancelled, tracked again or removed by itself', async () => {
   const app = openTestApp({ now: () => new Date(2026, 2, 28) });
@@ -31,6 +32,12 @@ test('each of a merchant’s contracts is cancelled, tracked again or removed by
   expect(await decide('cancel', 8.99)).toEqual({ 2.99: 'tracked', 8.99: 'cancelled', 10.99: 'cancelled' });
   expect(await decide('track', 10.99)).toEqual({ 2.99: 'tracked', 8.99: 'cancelled', 10.99: 'tracked' });
   expect(await decide('remove', 2.99)).toEqual({ 8.99: 'cancelled', 10.99: 'tracked' });
+
+  // Somebody else pays there, too.
+  addEntry(app.context.store, app.addUser('grace').id, { ledger: 'Spending', day: 20260305, pence: 299, name: 'Orchard' });
+  for (const { id } of (await user.get('/api/transactions/bootstrap')).transaction)
+    await user.post('/insert/edit', { id, tag: 'Spending', updates: { name: 'Grove' } });
+  expect(await decide('track', 10.99), 'under its new name').toEqual({ 8.99: 'cancelled', 10.99: 'tracked' });
 });
 
 test.each([

@@ -24,6 +24,11 @@ const type = async (id: string, text: string) => {
   await userEvent.keyboard(text);
 };
 const list = () => FinancialState.TRANSACTION.LIST;
+/** On a slow computer the list of what was typed before may come first. */
+const chooseListed = async (shop: string) => {
+  await vi.waitFor(() => expect(document.querySelector('.merchantSuggestedActive')?.textContent).toContain(shop));
+  await userEvent.keyboard('{Enter}');
+};
 
 const isOpen = () => field('closeManualEntries').checkVisibility() && !field('addToLedgerInputs').getAnimations().length;
 
@@ -218,7 +223,7 @@ test('while other things stand in the place of the ledger, the person reads that
 
 test('a payment from before the opening balance is taken from the main account until the person corrects that', async () => {
   const says = (stored: Partial<LedgerEntry>) => () => ({ body: { success: true, rowId: 1, stored: [{ id: 1, ...stored }] } });
-  answer = says({ isCountedTwice: true });
+  answer = says({ inOpening: 'twice' });
   goOn();
   await fillSpending();
   await userEvent.keyboard('{Enter}');
@@ -228,11 +233,11 @@ test('a payment from before the opening balance is taken from the main account u
   EventBus.emit('InputLedger:CorrectMainAccount');
   await vi.waitFor(() => expect(warnings.splice(1)).toEqual(['Main Account Not Corrected: Tesco still counts there.']));
   expect([FinancialState.SERVER_DISPOSABLE, sent.splice(1).length]).toEqual([87.5, 1]);
-  answer = says({ isInOpening: true });
+  answer = says({ inOpening: 'holds' });
   EventBus.emit('InputLedger:CorrectMainAccount');
   expect(FinancialState.SERVER_DISPOSABLE).toBe(100);
   await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
-  expect(sent.splice(1)).toMatchObject([{ path: '/insert/edit', body: { id: 1, tag: 'Spending', updates: { isInOpening: true } } }]);
+  expect(sent.splice(1)).toMatchObject([{ path: '/insert/edit', body: { id: 1, tag: 'Spending', updates: { inOpening: 'holds' } } }]);
   EventBus.emit('InputLedger:CorrectMainAccount');
   expect(sent, 'once').toHaveLength(1);
 });
@@ -260,6 +265,10 @@ test('of an entry that is refused once its form is closed, the person reads whic
 });
 
 test('whatever is pressed twice or held pays once, a later press pays again, and a lost answer is asked for again', async () => {
+  const dpa = { parentId: 2 } as LedgerEntry['dpa'];
+  FinancialState.TRANSACTION.LIST = [3, 2].map((id) => ({ ...list()[0], id, dpa, inOpening: 'twice' }));
+  EventBus.emit('InputLedger:CorrectMainAccount');
+  await vi.waitFor(() => expect(sent.splice(1)).toMatchObject([{ body: { id: 2 } }]));
   let answers = 0;
   answer = () => {
     answers += 1;
@@ -307,6 +316,7 @@ test('whoever heard that no answer came hears of the one that comes late, and pr
   await fillSpending();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   field('addToLedger').click();
+  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Tesco is in your ledger 2 times.'));
   await vi.advanceTimersByTimeAsync(16_000);
   vi.useRealTimers();
   expect([warnings, field('merchantInput').value]).toEqual([[expect.stringMatching(/^Change Not Confirmed: Tesco, £12.50/)], 'Tesco']);
@@ -441,8 +451,7 @@ test('a shop chosen from the list changes nothing that was chosen by hand before
   // Refused, for there is no amount yet: it is still the same entry.
   field('addToLedger').click();
   await type('merchantInput', 'tes');
-  await vi.waitFor(() => expect(document.querySelector('.merchantSuggested')).not.toBeNull());
-  await userEvent.keyboard('{Enter}');
+  await chooseListed('Lidl');
   expect(['category', 'cardType', 'sinkingFundSelect'].map((id) => field(id).value)).toEqual(['Gifts', 'Monzo', 'Holiday']);
 });
 
@@ -454,8 +463,7 @@ test('a shop whose category and card have left the settings doesn’t get those 
   await userEvent.keyboard('{Enter}');
   field('merchantInput').select();
   await type('merchantInput', 'lid');
-  await vi.waitFor(() => expect(document.querySelector('.merchantSuggested')).not.toBeNull());
-  await userEvent.keyboard('{Enter}');
+  await chooseListed('Tesco');
   expect(['category', 'cardType'].map((id) => field(id).value)).toEqual(['', '']);
 });
 
@@ -471,8 +479,7 @@ test('a shop that gave money back brings the category that such an entry had las
   ]) {
     EventBus.emit('InputLedger:OpenManual', { mode });
     await userEvent.keyboard('tes');
-    await vi.waitFor(() => expect(document.querySelector('.merchantSuggested')).not.toBeNull());
-    await userEvent.keyboard('{Enter}');
+    await chooseListed('Tesco');
     expect(field('category').value).toBe(category);
   }
   EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });

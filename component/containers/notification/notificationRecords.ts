@@ -16,6 +16,7 @@ export const destinations: Record<NotificationDestination, Topic> = {
   reconciliation: 'BankSync:OpenReview',
   'bank-recovery': 'LinkedBank:OpenRecovery',
   'brokerage-capital': 'BrokerageCapital:Review',
+  'main-account': 'InputLedger:CorrectMainAccount',
 };
 
 const defaultDuration = 5200;
@@ -74,6 +75,7 @@ declare module '#core/eventBus' {
     'Notification:DismissToast': void;
     'BankSync:OpenReview': SourceIds | undefined;
     'BrokerageCapital:Review': SourceIds;
+    'InputLedger:CorrectMainAccount': SourceIds | undefined;
     'LinkedBank:OpenRecovery': SourceIds;
     'LinkedBank:RenewAccess': SourceIds;
   }

@@ -80,7 +80,7 @@ test('what was typed for a day before the opening balance counts twice only as l
   const countsTwice = async (card: string) => {
     await update(['shoes', 'coffee'], { card });
     const ledger: LedgerEntry[] = (await user.get('/api/transactions/bootstrap')).transaction;
-    return ledger.filter(({ isCountedTwice }) => isCountedTwice).map(({ name }) => name);
+    return ledger.filter(({ inOpening }) => inOpening === 'twice').map(({ name }) => name);
   };
   expect([await countsTwice('Current'), await countsTwice('Visa')]).toEqual([['Shoes'], []]);
 });

@@ -9,7 +9,7 @@ import { rememberMerchant } from '#server/merchants/merchantMap';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import { readCards } from '../cards';
 import { readCard, readCategory, readCreditCard, readName } from '../entryRules';
-import { followOpening, readOpeningDay } from '../opening';
+import { checkInOpening, readOpeningDay } from '../opening';
 import { areImported, removeEntries } from '../removal';
 import type { StoredEntry } from '../storedEntry';
 import { moveSubscriptionChoices } from '../subscriptionChoices';
@@ -79,7 +79,7 @@ function updateRows(context: ServerContext, userId: number, rows: readonly Store
   if (updates.card !== undefined) {
     const opening = readOpeningDay(store, userId) ?? 0;
     const older = changed.filter(({ day, inOpening }) => day < opening && inOpening !== 'holds');
-    for (const row of older) followOpening(context, userId, row, { ...row, ...updates });
+    for (const row of older) checkInOpening(context, userId, row, { ...row, ...updates });
   }
   raise('transactions');
   if (areImported(store, ids)) raise('bankSync');

@@ -4,11 +4,11 @@ import { bindBook } from '../book';
 import { cardBalances } from './cards';
 
 const row = (fields: Partial<LedgerEntry>) => (date: string, amount: number) =>
-  ({ name: 'Amex', category: '', card: 'Amex', date, amount, isInOpening: true, ...fields }) as LedgerEntry;
+  ({ name: 'Amex', category: '', card: 'Amex', date, amount, inOpening: 'holds', ...fields }) as LedgerEntry;
 const bought = row({ ledger: 'Spending' });
 const refunded = row({ ledger: 'Income' });
 const paid = row({ ledger: 'CreditRepay', action: 'repayment' });
-const now = (entry: LedgerEntry): LedgerEntry => ({ ...entry, date: '28/12/2026', isInOpening: undefined });
+const now = (entry: LedgerEntry): LedgerEntry => ({ ...entry, date: '28/12/2026', inOpening: undefined });
 
 test.each<[string, LedgerEntry[], number]>([
   ['bills alone had paid what the ledger never had', [paid('05/10/2026', 212), paid('05/11/2026', 212), now(bought('', 80))], 80],

@@ -46,8 +46,8 @@ function moneyOf(cards: Map<string, CardMoney>, card: string): CardMoney {
   return money;
 }
 
-function partOf({ isInOpening, ledger }: LedgerEntry): keyof CardMoney {
-  if (isInOpening) return 'atOpening';
+function partOf({ inOpening, ledger }: LedgerEntry): keyof CardMoney {
+  if (inOpening === 'holds') return 'atOpening';
   return kindRules[ledger].account === 'borrowed' ? 'borrowed' : 'bought';
 }
 

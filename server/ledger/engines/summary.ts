@@ -81,7 +81,7 @@ function ledgerStanding(
 
 /** Loan payments: what moves cash whatever the user's cards are. */
 const cashWithoutCards = remembered((rows: LedgerMonth): Pence =>
-  sumOf(rows.filter(({ ledger, isInOpening }) => kindRules[ledger].account === 'cash' && !isInOpening).map(cashOf)),
+  sumOf(rows.filter(({ ledger, inOpening }) => kindRules[ledger].account === 'cash' && inOpening !== 'holds').map(cashOf)),
 );
 
 const hasOpening = remembered((rows: LedgerMonth): boolean => rows.some(isBaselineIncome));

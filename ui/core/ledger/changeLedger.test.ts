@@ -9,7 +9,7 @@ import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/state/userState';
 import { splitAmount } from '#domain/instalments';
 import { BASELINE, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
-import { isInOpening as isHeld } from '#domain/ledger/openingBalance';
+import { isUpToOpening } from '#domain/ledger/openingBalance';
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
 import { bindBook } from '#server/ledger/book';
@@ -131,12 +131,14 @@ test.each([1, 2, 3, 4, 5])(
       () => ({ ledger: 'CreditRepay', card: pick(['Amex', 'Barclaycard', 'Gone']), action: pick(['repayment', 'cash_advance']) }),
       () => ({ ledger: 'LoanRepay', card: undefined }),
     ];
+    // The server alone adds one.
+    const balance = () => ({ ...kinds[3](), category: BASELINE });
     const someRow = (id?: number) => {
       const date = `${10 + random(15)}/0${1 + random(5)}/2026`;
-      const fields = pick(kinds)();
+      const fields = pick(id ? [...kinds, balance] : kinds)();
       // What was owed on a card that has gone since is a matter of the server.
-      const isInOpening = fields.card !== 'Gone' && isHeld(date, 20260401) && random(2) === 0;
-      return row(id, { date, amount: fromPence(1 + random(30_000)), isInOpening, optimistic: true, ...fields });
+      const isHeld = fields.card !== 'Gone' && isUpToOpening(date, 20260401) && random(2) === 0;
+      return row(id, { date, amount: fromPence(1 + random(30_000)), ...(isHeld && { inOpening: 'holds' }), optimistic: true, ...fields });
     };
     const spread = () => {
       const purchase = someRow();
@@ -253,11 +255,11 @@ test('an entry that was read back after its answer got lost is listed once when 
 });
 
 test('a row that another day keeps from counting twice is no longer taken for one that does', async () => {
-  const before = row(9, { isCountedTwice: true });
+  const before = row(9, { inOpening: 'twice' });
   FinancialState.TRANSACTION.LIST = [before];
   const now = { ...before, date: '11/03/2026' };
   await changeLedger({ take: [before], put: [now], send: async () => ({ success: true, stored: [row(9, { date: now.date })] }), warn });
-  expect(FinancialState.TRANSACTION.LIST[0].isCountedTwice).toBeUndefined();
+  expect(FinancialState.TRANSACTION.LIST[0].inOpening).toBeUndefined();
 });
 
 test('what only seems to be saved is taken back, and the person reads why', async () => {

@@ -1,4 +1,3 @@
-import type { LedgerEntry } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
@@ -113,9 +112,6 @@ function readAgain(resources: readonly ResourceName[]): void {
   EventBus.emit('Financial:SpendingList', { refreshRestEasy: true });
 }
 
-/** What a row may have been before the change: the server leaves out what it isn't. */
-const unlessStored = { isInOpening: undefined, isCountedTwice: undefined } satisfies Partial<LedgerEntry>;
-
 /** Puts the rows as the server has them in the place of those made here. False while one of them has no id. */
 function confirmRows<Name extends LedgerListName>(
   name: Name,
@@ -126,7 +122,8 @@ function confirmRows<Name extends LedgerListName>(
   if (stored.length === 0 && put.every(({ id, optimistic }) => id && !optimistic)) return true;
   const rows = put.map(({ optimistic: _optimistic, ...row }, index) => {
     const id = row.id ?? (index === 0 ? rowId : undefined);
-    return { ...row, id, ...(stored[index] && { ...unlessStored, ...stored[index] }) } as LedgerRows[Name];
+    // The server leaves out what a row isn't any more.
+    return { ...row, id, ...(stored[index] && { inOpening: undefined, ...stored[index] }) } as LedgerRows[Name];
   });
   const twins = listedTwins(name, put, rows);
   for (const [index, row] of toEntries(name, put).entries()) {

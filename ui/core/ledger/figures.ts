@@ -2,7 +2,7 @@ import { contract } from '#domain/api/contract';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { isOldBill, owedBeforeRows } from '#domain/ledger/cardMoney';
 import { cashOf, kindRules, movesCash, newDebtOf } from '#domain/ledger/kinds';
-import { findOpeningDay, isInOpening } from '#domain/ledger/openingBalance';
+import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { remembered } from '#domain/remembered';
 import type { FinancialSummary } from '#domain/summary';
@@ -130,7 +130,7 @@ function move(pence: Pence, ...figures: Figure[]): void {
 function movedBefore(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence {
   const { LIST } = FinancialState.TRANSACTION;
   const opening = findOpeningDay(LIST);
-  const isOld = (row: LedgerEntry) => row.card === card && isInOpening(row.date, opening);
+  const isOld = (row: LedgerEntry) => row.card === card && isUpToOpening(row.date, opening);
   if (!taken.some(isOld) && !put.some(isOld)) return 0;
   const [rows, come] = [LIST.filter(isOld), new Set(put)];
   return owedBeforeRows(rows) - owedBeforeRows([...rows.filter((row) => !come.has(row)), ...taken.filter(isOld)]);

@@ -65,9 +65,9 @@ test('the warning names each place that the money goes to', () => {
 });
 
 test('nobody owes again what bills of last year had paid, as the ledger never had all of it', () => {
-  const bill = (id: number, date: string) => ({ ...ledger[7], id, date, amount: 250, isInOpening: true });
+  const bill = (id: number, date: string) => ({ ...ledger[7], id, date, amount: 250, inOpening: 'holds' as const });
   const bills = [bill(11, '05/02/2026'), bill(12, '05/01/2026')];
-  const purchase = { ...spending, id: 13, date: '20/01/2026', amount: 100, card: 'Amex', isInOpening: true };
+  const purchase = { ...spending, id: 13, date: '20/01/2026', amount: 100, card: 'Amex', inOpening: 'holds' as const };
   const deletionOf = (entries: LedgerEntry[]) => describeDeletion(entries, [bills[0], purchase, bills[1]], cards);
   expect([deletionOf(bills), deletionOf([purchase])]).toEqual([
     'This cannot be undone. £100.00 will be owed on Amex again.',

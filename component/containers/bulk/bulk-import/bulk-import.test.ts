@@ -27,7 +27,7 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
   FinancialState.TRANSACTION.LIST = [
     { ledger: 'Income', date: '03/10/2026', amount: 1000, name: 'baseline', category: 'baseline' },
     // Typed before, and corrected along with the file.
-    { ledger: 'Spending', date: '01/10/2026', amount: 300, name: 'Rent', category: 'Home', card: 'Monzo', isCountedTwice: true },
+    { ledger: 'Spending', date: '01/10/2026', amount: 300, name: 'Rent', category: 'Home', card: 'Monzo', inOpening: 'twice' },
   ];
   FinancialState.SERVER_DISPOSABLE = 1000;
   await load();
@@ -58,7 +58,7 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
 
   click('#bulkImportUpload');
   click('#bulkImportUpload');
-  await vi.waitFor(() => expect(said.at(-1)).toBe('Uploaded 9 transactions.'));
+  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 9 transactions\./));
   expect([server.keepsBalance, one('#bulkImportReviewBalance').hidden]).toEqual([false, true]);
   expect(server.uploads).toHaveLength(1);
   expect(server.uploads[0].map(({ rowIndex, amount, ledger }) => `${rowIndex} ${ledger} ${amount}`)).toEqual([
@@ -119,7 +119,7 @@ test('who uploads once more as no answer comes reads how many payments came in',
   vi.useRealTimers();
   server.isBusy = Promise.resolve();
   click('#bulkImportUpload');
-  await vi.waitFor(() => expect(said.at(-1)).toBe('Uploaded 10 transactions.'));
+  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 10 transactions\./));
   // By then the first one may have changed the ledger.
   expect([...new Set(server.comparedTo)]).toEqual([0, undefined]);
 });

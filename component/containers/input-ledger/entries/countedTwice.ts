@@ -7,12 +7,6 @@ import { FinancialState } from '#core/state/financialState';
 import { groupBy } from '#domain/groupBy';
 import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
 
-declare module '#core/eventBus' {
-  interface Topics {
-    'InputLedger:CorrectMainAccount': void;
-  }
-}
-
 /** Stays for longer than others do, but not for good: it may cover the form's buttons in a small window. */
 export const offer = {
   action: { event: 'InputLedger:CorrectMainAccount', label: 'Correct Main Account' },
@@ -21,7 +15,7 @@ export const offer = {
 
 /** Payments that took from the main account what the opening balance was without already. */
 export function listCountedTwice(): LedgerEntry[] {
-  return FinancialState.TRANSACTION.LIST.filter(({ isCountedTwice }) => isCountedTwice);
+  return FinancialState.TRANSACTION.LIST.filter(({ inOpening }) => inOpening === 'twice');
 }
 
 /** Leaves them to the opening balance. */
@@ -31,8 +25,8 @@ export function correctMainAccount(service: LumetoService): void {
     const [{ ledger, name }] = rows;
     void changeLedger({
       take: rows,
-      put: rows.map(({ isCountedTwice: _isCountedTwice, ...row }) => ({ ...row, isInOpening: true, optimistic: true })),
-      send: () => service.edit({ id, tag: ledger as LedgerKind, updates: { isInOpening: true } }),
+      put: rows.map((row) => ({ ...row, inOpening: 'holds', optimistic: true })),
+      send: () => service.edit({ id, tag: ledger as LedgerKind, updates: { inOpening: 'holds' } }),
       warn({ message, isLost }) {
         const title = isLost ? UNCONFIRMED : 'Main Account Not Corrected';
         const request = { eyebrow: 'Transaction', title, message: message || `${name} still counts there.`, tone: 'warning' } as const;

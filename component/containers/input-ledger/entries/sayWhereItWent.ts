@@ -2,6 +2,7 @@ import { listedBy } from '#containers/transaction/engine/ledgerQuery';
 import { UiElement } from '#core/elements/element';
 import { formatDate, formatLongDate } from '#core/dates';
 import { EventBus } from '#core/eventBus';
+import { listOf } from '#core/ledger/ledgerLists';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import type { NotificationRequest } from '#core/notificationRequest';
 import type { LedgerEntry } from '#domain/ledger/entry';
@@ -31,9 +32,12 @@ const statusMs = 4000;
 
 /** Offers to put right what counts twice; answers whether it does. */
 export function sayCountedTwice(rows: readonly LedgerEntry[], reply: object, title = 'Entry Added'): boolean {
-  if (!(reply as StoredRows).stored?.[0]?.isCountedTwice) return false;
+  if ((reply as StoredRows).stored?.[0]?.inOpening !== 'twice') return false;
   const where = describeHiddenRow(rows) ?? `${rows[0].name} is in your ledger.`;
-  sayAdded(`${where} It is older than your opening balance, so your main account counts it twice.`, { title, ...offer });
+  sayAdded(`${where} It is older than your opening balance, so your main account counts it twice until you correct that.`, {
+    title,
+    ...offer,
+  });
   return true;
 }
 
@@ -42,10 +46,14 @@ export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): voi
   if (sayCountedTwice(rows, reply)) return;
   const message = describeHiddenRow(rows);
   if (message) return sayAdded(message);
-  const [{ name, date }] = rows;
+  const [{ ledger, name, date, amount }] = rows;
   const status = UiElement.getId('manualEntryStatus').text('');
+  // The form keeps its values: whoever wasn't sure and has pressed again reads that it counts twice.
+  const isEqual = (entry: LedgerEntry) => entry.ledger === ledger && entry.name === name && entry.date === date && entry.amount === amount;
+  const count = listOf('transactions').filter(isEqual).length;
+  const times = count > 1 ? ` ${count} times` : '';
   // In words: whoever writes the month first would take 04/01 for a day in April.
   const day = date === formatDate() ? '' : ` under ${formatLongDate(date)}`;
-  requestAnimationFrame(() => status.text(`${name} is in your ledger${day}.`));
+  requestAnimationFrame(() => status.text(`${name} is in your ledger${times}${day}.`));
   status.el?.animate({ opacity: [1, 1, 0], offset: [0, 0.95, 1] }, { duration: statusMs, fill: 'forwards' });
 }

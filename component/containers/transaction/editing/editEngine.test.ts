@@ -129,7 +129,11 @@ test('an edit shows at once, sends what was changed alone, and a refusal takes i
 test('an old payment counts at once when it gets a day after the opening balance, and no more when it has its own again', async () => {
   const { LIST } = FinancialState.TRANSACTION;
   const opening = row(200, { ledger: 'Income', name: 'baseline', category: 'baseline', date: row(4).date });
-  news([...LIST.slice(0, 3), opening, ...LIST.slice(3).map((entry) => (entry.id === 8 ? { ...entry, isInOpening: true } : entry))]);
+  news([
+    ...LIST.slice(0, 3),
+    opening,
+    ...LIST.slice(3).map((entry) => (entry.id === 8 ? { ...entry, inOpening: 'holds' as const } : entry)),
+  ]);
   for (const [date, disposable] of [
     [row(3).date, 60],
     [row(8).date, 100],
@@ -139,6 +143,11 @@ test('an old payment counts at once when it gets a day after the opening balance
     $('#saveTransactionEdit').click();
     expect(FinancialState.SERVER_DISPOSABLE).toBe(disposable);
   }
+  answerEdit = async () => ({ success: true, stored: [{ inOpening: 'twice' }] }) as ApiReply;
+  await edit('Shop 3');
+  $('#editDate').value = row(8).date;
+  $('#saveTransactionEdit').click();
+  await vi.waitFor(() => expect(warnings.at(-1)).toMatch(/^Entry Edited: .*your main account counts it twice until/));
 });
 
 test('what is being typed outlives news, new neighbours of its name, and scrolling away', async () => {
@@ -460,7 +469,7 @@ test('every kind of row opens the fields that it lets one change', async () => {
     fields[name] = [...controls].map(({ id, value }) => `${id}=${value}`);
   }
   expect(fields).toEqual({
-    Baseline: ['editAmount=40'],
+    Baseline: ['editAmount=40', `editWhatYouHadOn=${row(1).date}`],
     Shell: ['editCategory=Dividends', `editDate=${row(2).date}`],
     Broker: ['editCategory=Fee', `editDate=${row(3).date}`, 'editDescription='],
     'Closed card': ['editAmount=40', 'editCard=Closed card', `editDate=${row(4).date}`],

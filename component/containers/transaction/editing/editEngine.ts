@@ -17,7 +17,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { RowUpdates } from '#domain/api/ledgerChanges';
 import { isBaselineIncome, type LedgerEntry, type LedgerKind } from '#domain/ledger/entry';
-import { findOpeningDay, isInOpening } from '#domain/ledger/openingBalance';
+import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import type { StoredRows } from '#domain/ledger/replies';
 import { merchantIcons } from '../rows/icons';
 import { editedKinds } from './editedKinds';
@@ -151,7 +151,8 @@ export class EditEngine {
     if (Object.keys(updates).length === 0) return this.cancelTransactionEdit();
     const row: LedgerEntry = { ...entry, ...(updates as Partial<LedgerEntry>), optimistic: true };
     if (entry.ledger === 'CreditRepay' && updates.card) row.name = updates.card;
-    if (row.isInOpening !== undefined) row.isInOpening = isInOpening(row.date, findOpeningDay(FinancialState.TRANSACTION.LIST));
+    if (row.inOpening && row.inOpening !== 'twice')
+      row.inOpening = isUpToOpening(row.date, findOpeningDay(FinancialState.TRANSACTION.LIST)) ? 'holds' : 'would';
     const { hasFocus } = open.form;
     this.#end(open);
     // Before the list is drawn anew, where the row may have no place any more.

@@ -88,6 +88,7 @@ test('a merchant stays left out where its bank writes the day beside it, and a s
 
 test('what was left out is remembered over a month that has none of it', () => {
   const session = next('Date,Payee,Type,Amount\n01/11/2026,TFL,Card payment,-9');
-  applyMapping(session, saved);
-  expect(describeMapping(session).leftOut).toEqual([{ column: 'Type', values: ['Transfer'] }]);
+  const leftOut = [...saved.leftOut, { column: 'Payee', values: ['EASY SAVER'], areNames: true as const }];
+  applyMapping(session, { ...saved, leftOut });
+  expect(describeMapping(session).leftOut).toEqual(leftOut);
 });

@@ -74,5 +74,6 @@ export function getOtherCardNote(
     return other === undefined || other === card || more.includes(card) ? [] : [other];
   });
   if (others.length < 2 || others.length * 2 < spent.length) return '';
-  return `${others.length} of these payments stand in your ledger already, as paid with ${others[0]}. Check the card before you upload them.`;
+  const stand = `${others.length} of these payments stand in your ledger already, as paid with ${others[0]}. Uploaded, they count twice.`;
+  return `${stand} If ${others[0]} is wrong, change the card there instead, for its repayments too (Ledger, Bulk, Edit).`;
 }

@@ -2,7 +2,7 @@ import { listCountedTwice } from '#containers/input-ledger/entries/countedTwice'
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { cashOf, movesCash } from '#domain/ledger/kinds';
-import { findOpeningDay, isInOpening } from '#domain/ledger/openingBalance';
+import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import { moneyText, sumOf, toPence } from '#domain/money';
 import { ledgers } from './filePayments';
 import type { ReviewTransaction } from './reviewRows';
@@ -10,7 +10,7 @@ import type { ReviewTransaction } from './reviewRows';
 /** Those that would move the main account, though the opening balance may hold them already. */
 function findOlder(transactions: readonly ReviewTransaction[]): ReviewTransaction[] {
   const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
-  return transactions.filter((transaction) => isCash(transaction) && isInOpening(transaction.date, opening));
+  return transactions.filter((transaction) => isCash(transaction) && isUpToOpening(transaction.date, opening));
 }
 
 const isCash = ({ mode, card }: ReviewTransaction): boolean => movesCash({ ledger: ledgers[mode] }, UserState.CARDS.CREDIT.includes(card));

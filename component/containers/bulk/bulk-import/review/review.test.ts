@@ -178,6 +178,7 @@ test('what an earlier file brought stays out, unless the person says that it is 
   click('#bulkImportFinishReview');
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['7 transactions, 3 stay out']));
   click('[data-bulk-import-review-row-add="6"]');
+  expect(one('#bulkImportReviewKnown').hidden, 'nobody is asked about it again').toBe(true);
   click('[data-bulk-import-review-row-edit="1"]');
   await userEvent.fill(one('[data-bulk-import-review-edit-field="amount"]'), '7');
   click('[data-bulk-import-review-row-save]');

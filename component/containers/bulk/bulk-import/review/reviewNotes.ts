@@ -12,7 +12,7 @@ interface Reviewed {
   /** Will be uploaded. */
   coming: readonly ReviewTransaction[];
   /** Are counted already. */
-  known: ReadonlyMap<ReviewTransaction, Reason>;
+  stayingOut: ReadonlyMap<ReviewTransaction, Reason>;
   /** Look like payments of the ledger, but are uploaded unless the person leaves them out. */
   alike: readonly ReviewTransaction[];
   /** Some of those may have gone to a linked brokerage. */
@@ -22,18 +22,18 @@ interface Reviewed {
 }
 
 /** Says above the rows how many there are, and what somebody should know before they are uploaded. */
-export function showNotes({ fileNotes, coming, known, alike, mayBeCapital, isUploaded, keepsBalance }: Reviewed): void {
+export function showNotes({ fileNotes, coming, stayingOut, alike, mayBeCapital, isUploaded, keepsBalance }: Reviewed): void {
   const count = coming.length === 0 ? 'No transactions' : coming.length === 1 ? '1 transaction' : `${coming.length} transactions`;
-  const out = known.size === 0 ? '' : known.size === 1 ? ', 1 stays out' : `, ${known.size} stay out`;
+  const out = stayingOut.size === 0 ? '' : stayingOut.size === 1 ? ', 1 stays out' : `, ${stayingOut.size} stay out`;
   for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
   // What can be done about it here, as long as it can.
-  const staysOut = (['file', 'ledger', 'otherAccount', 'brokerage'] as const).map((reason) =>
+  const reasons = (['file', 'ledger', 'otherAccount', 'brokerage'] as const).map((reason) =>
     getKnownNote(
       reason,
-      [...known].filter((each) => each[1] === reason).map(([transaction]) => transaction),
+      [...stayingOut].filter((each) => each[1] === reason).map(([transaction]) => transaction),
     ),
   );
-  const advice = isUploaded ? [] : [...staysOut, getOtherCardNote(coming), getBillNote(coming)];
+  const advice = isUploaded ? [] : [...reasons, getOtherCardNote(coming), getBillNote(coming)];
   showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming)]);
   const balance = isUploaded ? '' : describeBalance(coming, keepsBalance);
   element('bulkImportReviewBalance').querySelector('span')!.textContent = balance;

@@ -37,9 +37,9 @@ export class ReviewPage implements ImportPage {
   #fileNotes: readonly string[] = [];
   #known: KnownPayments | null = null;
   /** Those that are counted already, and why: they stay out. */
-  #knownOnes: ReadonlyMap<ReviewTransaction, Reason> = new Map();
-  /** Those that look like one in the ledger. */
-  #inLedger: ReadonlySet<ReviewTransaction> = new Set();
+  #stayingOut: ReadonlyMap<ReviewTransaction, Reason> = new Map();
+  /** Those that come in, though the ledger has one that looks the same. */
+  #alike: ReadonlySet<ReviewTransaction> = new Set();
   /** What the payments were last compared with. */
   #ledger: readonly LedgerEntry[] = [];
   #list: VirtualList | null = null;
@@ -62,8 +62,8 @@ export class ReviewPage implements ImportPage {
     onRow('delete', (row) => this.#mayChange(row) && this.#delete(row));
     onRow('add', (row) => this.#add(row));
     UiEvents.onClick('#bulkImportLeaveKnownOut', () => {
-      const [first] = this.#inLedger;
-      if (first && this.#mayChange(first.rowIndex)) this.#leaveOut([...this.#inLedger]);
+      const [first] = this.#alike;
+      if (first && this.#mayChange(first.rowIndex)) this.#leaveOut([...this.#alike]);
     });
     element('bulkImportKeepBalance').addEventListener('change', () => this.#compare(this.workspace.session));
     // Scrolling takes a row out of the page and writes it anew.
@@ -97,12 +97,12 @@ export class ReviewPage implements ImportPage {
 
   /** What would be uploaded. */
   get transactions(): readonly ReviewTransaction[] {
-    return this.#transactions.filter((transaction) => !this.#knownOnes.has(transaction));
+    return this.#transactions.filter((transaction) => !this.#stayingOut.has(transaction));
   }
 
   /** How many stay out because they are counted already. */
   get knownCount(): number {
-    return this.#knownOnes.size;
+    return this.#stayingOut.size;
   }
 
   /** The next file begins with the same answer. */
@@ -180,7 +180,7 @@ export class ReviewPage implements ImportPage {
     const isUploaded = upload === 'uploaded';
     this.#ledger = FinancialState.TRANSACTION.LIST;
     this.#known?.keepToldTwice(findBillsToldTwice(this.#transactions));
-    this.#knownOnes = new Map(
+    this.#stayingOut = new Map(
       this.#transactions.flatMap((transaction) => {
         const reason = this.#known?.findReason(transaction);
         return reason ? [[transaction, reason]] : [];
@@ -188,11 +188,11 @@ export class ReviewPage implements ImportPage {
     );
     // By then all of them are there.
     const alike = isUploaded ? [] : this.#transactions.filter((transaction) => this.#known?.looksKnown(transaction));
-    this.#inLedger = new Set(alike);
+    this.#alike = new Set(alike);
     showNotes({
       fileNotes: this.#fileNotes,
       coming: this.transactions,
-      known: this.#knownOnes,
+      stayingOut: this.#stayingOut,
       alike,
       mayBeCapital: alike.some((transaction) => this.#known?.mayBeCapital(transaction)),
       isUploaded,
@@ -215,7 +215,7 @@ export class ReviewPage implements ImportPage {
       const transaction = this.#transactions[index];
       return this.#editor.draft?.rowIndex === transaction.rowIndex
         ? reviewEditRow(this.#editor.draft)
-        : reviewTransactionRow(transaction, { isInLedger: this.#inLedger.has(transaction), staysOut: this.#knownOnes.has(transaction) });
+        : reviewTransactionRow(transaction, { isInLedger: this.#alike.has(transaction), staysOut: this.#stayingOut.has(transaction) });
     };
     element('bulkImportReviewPanel').style.setProperty('--amount-length', String(this.#longestAmount()));
     const rows = { length: this.#transactions.length, markup };

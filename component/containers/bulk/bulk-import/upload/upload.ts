@@ -1,6 +1,8 @@
 import { changeLedger } from '#core/ledger/changeLedger';
+import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import { getAppliedVersion } from '#core/state/storeVersions';
 import type { FilePayment, ImportedRow, ImportResult, NamedMerchant } from '#domain/bulkImport';
+import { scopeMatcher } from '#domain/ledger/scope';
 import { fromPence } from '#domain/money';
 import { toReviewedPayment } from '../review/filePayments';
 import { findUploadProblem, type ReviewTransaction } from '../review/reviewRows';
@@ -95,7 +97,7 @@ async function send(workspace: ImportWorkspace, session: ImportSession, upload: 
   let isAnswered = false;
   const finish = (stored: object) => {
     session.upload = 'uploaded';
-    workspace.say(describe(stored as ImportResult, isSentAgain, knownCount));
+    workspace.say(describe(stored as ImportResult, isSentAgain, knownCount) + describeHidden(coming));
     // Another file may lie there by now.
     if (workspace.session !== session) return;
     // What the review advises before an upload no longer holds.
@@ -144,4 +146,11 @@ function describe(result: ImportResult, isSentAgain: boolean, leftOut: number): 
   const uploaded = insertedCount === 1 ? 'Uploaded 1 transaction.' : `Uploaded ${insertedCount} transactions.`;
   const known = knownCount === 1 ? '1 was in your ledger already.' : `${knownCount} were in your ledger already.`;
   return knownCount ? `${uploaded} ${known}` : uploaded;
+}
+
+/** After last year's file the ledger looks as before. */
+function describeHidden(transactions: readonly ReviewTransaction[]): string {
+  const { selectedMonths, selectedYears } = readToolbarFilters();
+  const isInScope = scopeMatcher(selectedMonths, selectedYears);
+  return transactions.every(({ date }) => isInScope(date)) ? '' : ' To see all of them, choose their months and years above your ledger.';
 }

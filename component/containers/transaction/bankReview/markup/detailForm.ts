@@ -7,7 +7,7 @@ import { UserState } from '#core/state/userState';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { currencies, currencyOfRegion } from '#domain/currencies';
 import { LEDGER_KINDS } from '#domain/ledger/entry';
-import { findOpeningDay, isInOpening } from '#domain/ledger/openingBalance';
+import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import type { ReviewLoans } from '../records/loans';
 import { NO_FUND, offeredCards, offeredCategories, offeredFunds, type ReviewChoices, type ReviewValues } from '../records/reviewChoices';
 import { describeDoubt, displayDate, isWithdrawn, recordAmount, recordDay, wasOnItsWay } from '../records/recordWords';
@@ -82,7 +82,7 @@ function olderNote(row: BankReviewRow): Markup | string {
   const { ledgerLink, importState } = row.lumetoBankTransaction;
   if (ledgerLink || importState !== 'baseline' || !canImport(row.lumetoBankTransaction)) return '';
   const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
-  return isInOpening(formatDate(recordDay(row), 'DD/MM/YYYY'), opening)
+  return isUpToOpening(formatDate(recordDay(row), 'DD/MM/YYYY'), opening)
     ? html`<p class="bankReviewOlder caption">
         This transaction is older than your opening balance, which holds that money already. Your main account stays as it is.
       </p>`
