@@ -2,7 +2,14 @@ export const notificationTones = ['error', 'warning', 'success', 'info'] as cons
 export type NotificationTone = (typeof notificationTones)[number];
 
 /** The places in the workspace that an entry of the history may lead to. */
-export const notificationDestinations = ['connections', 'reconciliation', 'bank-recovery', 'brokerage-capital', 'main-account'] as const;
+export const notificationDestinations = [
+  'connections',
+  'reconciliation',
+  'bank-recovery',
+  'brokerage-capital',
+  'main-account',
+  'amount-owed',
+] as const;
 export type NotificationDestination = (typeof notificationDestinations)[number];
 
 /** In UTF-16 units. */

@@ -32,6 +32,7 @@ export const bulkImport = {
     /**
      * Each of `recognised` stays out, for a row of the ledger stands for it. `comparedTo` is the version of the ledger that all
      * were compared with. With `keepsBalance` those that the opening balance holds already leave the main account as it is.
+     * `owed` is what the file's credit card owes today, if the person has said so.
      */
     body: form<{
       csvFileName: string;
@@ -40,6 +41,7 @@ export const bulkImport = {
       merchants?: NamedMerchant[];
       comparedTo?: number;
       keepsBalance?: boolean;
+      owed?: { card: string; amount: number; date: string };
     }>(),
     answers: form<ImportResult>(),
   },

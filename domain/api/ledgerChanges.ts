@@ -74,7 +74,10 @@ export interface RowUpdates {
 export const ledgerChanges = {
   'POST /insert/spending': { body: form<NewSpending>(), answers: form<StoredRows>() },
   'POST /insert/income': { body: form<NewPayment>(), answers: form<StoredRows>() },
-  'POST /insert/credit': { body: form<NewRow & { card: string; action: CreditAction; year: string }>(), answers: form<StoredRows>() },
+  'POST /insert/credit': {
+    body: form<NewRow & { card: string; action: CreditAction | 'amount_owed'; year: string }>(),
+    answers: form<StoredRows>(),
+  },
   /** Negative for a withdrawal. */
   'POST /insert/restEasy': { body: form<NewRow & { name: string; year: number }>(), answers: form<StoredRows>() },
 

@@ -173,6 +173,22 @@ export function isBaselineIncome(entry: Pick<LedgerEntry, 'ledger' | 'name' | 'c
   return entry.ledger === 'Income' && isBaseline(entry.name) && isBaseline(entry.category);
 }
 
+/** What a credit card owed on a day, by its bank's word; below zero in the user's favour. It moves no money. */
+export function isAmountOwed({ ledger, category }: Pick<LedgerEntry, 'ledger' | 'category'>): boolean {
+  return ledger === 'CreditRepay' && isBaseline(category);
+}
+
+/** All but the rows that say what there was on a day. */
+export function isPayment(row: Pick<LedgerEntry, 'ledger' | 'name' | 'category'>): boolean {
+  return !isBaselineIncome(row) && !isAmountOwed(row);
+}
+
+/** "cash advance", as the recent changes call it. */
+export function titleOfMovement(row: Pick<LedgerEntry, 'ledger' | 'category'> & { action?: CreditAction | null }): string {
+  if (isAmountOwed(row)) return 'amount owed';
+  return normaliseCreditAction(row.action) === 'cash_advance' ? 'cash advance' : 'credit repayment';
+}
+
 function isBaseline(value: string): boolean {
   return value.trim().toLowerCase() === BASELINE;
 }

@@ -1,5 +1,5 @@
 import { toPence, type Pence } from '../money';
-import { isInterest, normaliseCreditAction, type LedgerEntry, type RowKind } from './entry';
+import { isAmountOwed, isInterest, normaliseCreditAction, type LedgerEntry, type RowKind } from './entry';
 
 /** What a row moves beside the user's cash. */
 export type Account =
@@ -25,11 +25,16 @@ export const kindRules: Record<RowKind, KindRule> = {
   Spending: { side: 'spending', account: 'purchase', sign: () => -1 },
   Income: { side: 'income', account: 'receipt', sign: () => 1 },
   // Paying a card's bill is no spending of its own.
-  CreditRepay: { side: 'none', account: 'borrowed', sign: ({ action }) => (normaliseCreditAction(action) === 'cash_advance' ? 1 : -1) },
+  CreditRepay: { side: 'none', account: 'borrowed', sign: signOfMovement },
   LoanRepay: { side: 'spending', account: 'cash', sign: () => -1 },
   // Interest is new money; everything else in the reserve came out of cash.
   RestEasy: { side: 'none', account: 'reserve', sign: (row) => (isInterest(row) ? 0 : -1) },
 };
+
+function signOfMovement(row: Pick<LedgerEntry, 'action' | 'category' | 'ledger'>): 1 | 0 | -1 {
+  if (isAmountOwed(row)) return 0;
+  return normaliseCreditAction(row.action) === 'cash_advance' ? 1 : -1;
+}
 
 /** What the row adds to the user's cash, unless its card owes it. */
 export function cashOf(row: LedgerEntry): Pence {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { linkAccount, syncAccounts } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
 
 const SETUP = {
@@ -30,6 +31,15 @@ test('a set-up fills the workspace once, however often it is sent', async () => 
   expect(config.catSpending).toContain('Subscription');
   await user.post('/intro/seen');
   expect(await user.get('/account')).toMatchObject({ hasOnboarded: true, hasSeenIntro: true });
+});
+
+test('a credit card that is linked during the set-up owes at once what its bank says', async () => {
+  const { context, addUser } = openTestApp();
+  const user = addUser();
+  const accountId = linkAccount(context, user.id, { id: 'amex', bank: 'American Express' });
+  await syncAccounts(context, async () => ({ balance: -80_000, transactions: [] }));
+  await user.post('/onboarded', { ...SETUP, bankMappings: [{ accountId, card: 'Amex' }] });
+  expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 1034.56, netWorth: 434.56 });
 });
 
 test('a set-up that does not fit can be changed and sent again', async () => {

@@ -186,14 +186,18 @@ function isOfAccount({ ledger, card }: { ledger: LedgerKind; card: string }, acc
   return card === account.card || (!account.isCredit && ledger !== 'Spending');
 }
 
-function readPurchases({ store, userId }: Household, record: BankRecord): Purchase[] {
+/** One that an amount owed holds is no help: with another price the card would owe the same. */
+function readPurchases({ store, userId, accounts }: Household, record: BankRecord): Purchase[] {
   return statementOf(
     store,
     `SELECT DISTINCT ledger_entries.id, -amount AS paid
        FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
        WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payeeKey AND booked_on BETWEEN @from AND @to
          AND ifnull(pending_on, valued_on) <= @day AND entry_id IS NOT NULL AND amount < 0 AND role IS NULL
-         AND ledger = 'Spending' AND spread_id IS NULL AND pence >= @refund ORDER BY day DESC LIMIT 10`,
+         AND ledger = 'Spending' AND spread_id IS NULL AND pence >= @refund
+         AND day > (SELECT ifnull(max(day), 0) FROM ledger_entries
+                    WHERE user_id = @userId AND card = @card AND ledger = 'CreditRepay' AND category = 'baseline')
+       ORDER BY day DESC LIMIT 10`,
   ).all({
     userId,
     accountId: record.accountId,
@@ -203,6 +207,7 @@ function readPurchases({ store, userId }: Household, record: BankRecord): Purcha
     to: addDays(record.bookedOn, LOOK_AHEAD_DAYS),
     day: record.bookedOn,
     refund: record.amount,
+    card: accounts.get(record.accountId)?.card ?? '',
   }) as Purchase[];
 }
 

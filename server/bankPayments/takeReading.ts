@@ -16,6 +16,7 @@ import { holdMissed } from './holdMissed';
 import { keepRecords, type Reading } from './keepRecords';
 import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
 import { matchRecords } from './matchRecords';
+import { addToAmountOwed, takeAmountOwed } from './takeAmountOwed';
 import { attempt, startWork, type Work } from './work';
 
 /** For so long what is open is looked at again with each reading. */
@@ -36,10 +37,12 @@ export function takeReading(
 ): void {
   const { added, changed } = keepRecords(context.store, userId, account, reading, stateOf);
   if (reading.isFirst) holdMissed(context.store, userId, account.id, raise);
+  else addToAmountOwed(context.store, userId, account.id, added, raise);
   const work = startWork(context, userId, raise);
   for (const id of changed) followChange(work, id);
   matchRecords(work, readConcerned(work, [...changed, ...added]));
   askAboutLost(work, account.id, reading);
+  takeAmountOwed(context, userId, account.id, raise);
 }
 
 /** The bank says something new of a payment, or shows it again. */

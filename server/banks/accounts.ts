@@ -6,6 +6,7 @@ import { correctCard } from '#server/bankPayments/correctCard';
 import { holdMissed } from '#server/bankPayments/holdMissed';
 import { Household } from '#server/bankPayments/household';
 import { matchWaiting } from '#server/bankPayments/matchAgain';
+import { takeAmountOwed } from '#server/bankPayments/takeAmountOwed';
 import { readMappings } from '#server/bankReview/mappings';
 import { countRecords } from '#server/bankReview/reviewList';
 import type { Raise } from '#server/core/changes';
@@ -192,7 +193,8 @@ export function changeBankAccount(
       holdMissed(store, userId, accountId, raise);
       if (configuredCard !== null) correctCard(context, userId, account, raise);
     }
-    return matchWaiting(context, userId, accountId, inHand, raise);
+    matchWaiting(context, userId, accountId, inHand, raise);
+    return takeAmountOwed(context, userId, accountId, raise);
   }
   if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));
   if (typeof autoImportEnabled === 'boolean') {

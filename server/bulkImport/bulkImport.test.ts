@@ -4,6 +4,7 @@ import type { LedgerEntry } from '#domain/ledger/entry';
 import { keepHistory } from '#server/brokerage/activities';
 import { addAccount } from '#server/brokerage/portfolio';
 import { writeCards } from '#server/ledger/cards';
+import { addEntry } from '#server/ledger/entries';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 
@@ -106,7 +107,17 @@ test('old bills pay what was bought before them, also what was typed, and put no
   );
   await user.post('/api/bulk-import/transactions', { transactions, keepsBalance: true });
   expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 4250.75, breakdown: { liabilities: 100 } });
-  expect((await user.get('/api/credit/balances')).cardBalances).toMatchObject([{ name: 'Amex', rawAmount: 100 }]);
+  const balances = async () => (await user.get('/api/credit/balances')).cardBalances;
+  expect(await balances()).toMatchObject([{ name: 'Amex', rawAmount: 100 }]);
+  const older = rowsOf({ card: 'Amex', amount: '30.00', date: '02/09/2026' });
+  const send = (card: string) => {
+    const owed = { card, amount: -40, date: '20/10/2026' };
+    return user.post('/api/bulk-import/transactions', { transactions: older, keepsBalance: true, owed });
+  };
+  expect(await send('Current')).toMatchObject({ success: false });
+  await send('Amex');
+  expect(await balances(), 'the bank knows better').toMatchObject([{ name: 'Amex', rawAmount: 60 }]);
+  expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 4250.75 });
 });
 
 test('a file of which the opening balance holds the older payments puts right what was typed before, in one step', async () => {
@@ -286,12 +297,14 @@ test('what a merchant of a file was called holds for the next file, until it is 
     (await as.post('/api/merchant-icons/resolve-aliases', { region: '', rows: [{ id: '1', merchant, region: '' }] })).named;
   await call('The Red Lion', {});
   expect(await ask('SumUp * Red Lion')).toEqual([{ id: '1', name: 'The Red Lion' }]);
-  expect([await ask('SUMUP *RED LION 2'), await ask(text, app.addUser('stranger'))]).toEqual([[], []]);
+  const stranger = app.addUser('stranger');
+  expect([await ask('SUMUP *RED LION 2'), await ask(text, stranger)]).toEqual([[], []]);
   await call('Red Lion', { date: '03/10/2026' });
   expect(await ask(text)).toEqual([{ id: '1', name: 'Red Lion' }]);
   await call(text, { date: '04/10/2026' });
   expect(await ask(text)).toEqual([]);
   const [newest] = (await user.get('/api/transactions/bootstrap')).transaction;
+  addEntry(app.context.store, stranger.id, { ledger: 'Spending', day: 20261004, pence: 850, name: text });
   await user.post('/insert/edit', { id: newest.id, tag: 'Spending', updates: { name: 'The Lion' } });
   expect(await ask(text), 'renamed in the ledger').toEqual([{ id: '1', name: 'The Lion' }]);
 });

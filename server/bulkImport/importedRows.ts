@@ -8,6 +8,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { addAmountOwed, readAmountOwed } from '#server/ledger/amountOwed';
 import { readCards } from '#server/ledger/cards';
 import { addEntries } from '#server/ledger/entries';
 import { readCard, readCreditCard, readDescription, readMoney, readName, readPayment, readReceivingCard } from '#server/ledger/entryRules';
@@ -43,6 +44,8 @@ export function importRows(context: ServerContext, userId: number, request: Requ
     if (request.keepsBalance === true) leaveToOpening(store, userId, [...ids, ...findTypedTwice(store, userId, fresh)]);
     rememberNames(store, userId, request.merchants, new Map(fresh.map(({ entry }, index) => [entry.name, ids[index]])));
     const name = textOf(request.csvFileName).trim().slice(0, 200);
+    // It holds what was added before it.
+    if (request.owed) addAmountOwed(context, userId, readAmountOwed(store, userId, recordOf(request.owed)), name);
     const summary = [`${fresh.length} imported`, name].filter(Boolean).join(' - ');
     recordActivity(context, userId, {
       title: 'Bulk imported transactions',

@@ -1,5 +1,5 @@
 import { formatDay, parseDay } from '#domain/dates';
-import { isBaselineIncome, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
+import { isBaselineIncome, normaliseCreditAction, titleOfMovement, type LedgerKind } from '#domain/ledger/entry';
 import { toPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { Raise } from '#server/core/changes';
@@ -64,8 +64,9 @@ export function deleteCreditMovement(context: ServerContext, userId: number, req
     pence: toPence(Number(request.amount)),
   });
   removeEntries(store, [row.id], raise);
-  const kind = row.action === 'cash_advance' ? 'cash advance' : 'credit repayment';
-  recordDeletion(context, userId, { kind, entityType: 'credit_repayment', name: row.card, pence: row.pence }, [formatDay(row.day)]);
+  recordDeletion(context, userId, { kind: titleOfMovement(row), entityType: 'credit_repayment', name: row.card, pence: row.pence }, [
+    formatDay(row.day),
+  ]);
 }
 
 export function deleteLoanPayment(context: ServerContext, userId: number, request: Request, raise: Raise): void {

@@ -1,5 +1,13 @@
 import { formatDay } from '#domain/dates';
-import { BROKERAGE_INCOME, isBaselineIncome, movementOf, normaliseCreditAction, type BrokerageRecord } from '#domain/ledger/entry';
+import {
+  BROKERAGE_INCOME,
+  isAmountOwed,
+  isBaselineIncome,
+  movementOf,
+  normaliseCreditAction,
+  titleOfMovement,
+  type BrokerageRecord,
+} from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
 import { fromPence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
@@ -13,6 +21,7 @@ import { readCards } from './cards';
 import { findEntry, isImported, readRows, updateEntry } from './entries';
 import {
   readAmount,
+  readBalance,
   readCard,
   readCategory,
   readCreditCard,
@@ -20,7 +29,6 @@ import {
   readDescription,
   readFund,
   readName,
-  readOpeningBalance,
 } from './entryRules';
 import { admitLoanPayment } from './loanPayments';
 import { checkInOpening, forgetCountedTwice } from './opening';
@@ -81,7 +89,9 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
 /** What came from elsewhere can only be filed differently. */
 function readersOf({ context, row }: Edited): Readers {
   const all = readers[row.ledger];
-  if (isBaselineIncome(row)) return { amount: (value) => ({ pence: readOpeningBalance(numberOf(value)) }) };
+  const balance: Readers[string] = (value) => ({ pence: readBalance(numberOf(value)) });
+  if (isBaselineIncome(row)) return { amount: balance };
+  if (isAmountOwed(row)) return { ...all, amount: balance };
   if (row.brokerage) {
     const category: Readers[string] = (value) => ({ category: readBrokerageCategory(value, row) });
     return row.ledger === 'Spending' ? { category, date, description } : { category, date };
@@ -193,7 +203,7 @@ function record({ context, userId, row }: Edited, next: StoredEntry): void {
     ? ['Baseline', 'Opening balance']
     : [next.name, next.ledger === 'Income' ? next.category : next.card];
   recordActivity(context, userId, {
-    title: `Edited ${next.action === 'cash_advance' ? 'cash advance' : title}: ${name}`,
+    title: `Edited ${next.ledger === 'CreditRepay' ? titleOfMovement(next) : title}: ${name}`,
     summary: [kind, formatDay(next.day)].filter(Boolean).join(' - '),
     amount: next.pence,
     entityType,

@@ -21,8 +21,8 @@ export function readAmount(value: unknown): Pence {
   return pence;
 }
 
-/** An account may have been overdrawn, or empty, when its ledger began. */
-export function readOpeningBalance(value: unknown): Pence {
+/** An account may be overdrawn, or empty, and a credit card in the user's favour. */
+export function readBalance(value: unknown): Pence {
   if (value === 0) return 0;
   return typeof value === 'number' && value < 0 ? -readAmount(-value) : readAmount(value);
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { addLoan } from '#server/planning/loans/storedLoans';
 import { addFund } from '#server/planning/sinkingFunds';
+import { linkAccount, syncAccounts } from '#server/testing/linkedAccount';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 import { writeCards } from './cards';
 import { addEntry } from './entries';
@@ -181,4 +182,10 @@ test('a payment that the opening balance holds is known to count twice, until th
   await user.post('/insert/edit', { id: openingId, tag: 'Income', updates: { amount: 1050 } });
   await moveCoat('08/03/2026');
   expect([await twice(), await twice(partner)]).toEqual([[], ['Studio']]);
+  linkAccount(app.context, user.id, { id: 'current', bank: 'Monzo', card: 'Current' });
+  const told = { status: 'booked', bookedOn: 20260311, valuedOn: 20260311, amount: -340, counterparty: 'COSTA', reference: '' } as const;
+  await syncAccounts(app.context, async () => ({ balance: 0, transactions: [told] }));
+  await type({ name: 'Lunch', amount: 9, date: '11/03/2026' });
+  await type({ date: '11/03/2026' });
+  expect(await twice(), 'paid on the day itself, before the bank was linked').toEqual(['Costa']);
 });

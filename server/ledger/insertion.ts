@@ -1,6 +1,6 @@
 import { formatDay } from '#domain/dates';
 import { spreadProblem } from '#domain/instalments';
-import { normaliseCreditAction, restEasyMovementLabel } from '#domain/ledger/entry';
+import { normaliseCreditAction, restEasyMovementLabel, titleOfMovement } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
 import { moneyText, sumOf, type Pence } from '#domain/money';
 import { recordActivity, type Activity } from '#server/activity/activityLog';
@@ -12,6 +12,7 @@ import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { changeFundDeposit, presentFundName } from '#server/planning/sinkingFunds';
+import { addAmountOwed, readAmountOwed } from './amountOwed';
 import { readCards } from './cards';
 import { addEntry, addSpreadEntry, readRows } from './entries';
 import {
@@ -108,10 +109,11 @@ export const insertIncome = once((context, userId, request, raise, origin) => {
 });
 
 export const insertCreditMovement = once((context, userId, request, _raise, origin) => {
+  if (request.action === 'amount_owed') return addAmountOwed(context, userId, readAmountOwed(context.store, userId, request), origin.label);
   const { card } = readCreditCard(readCards(context.store, userId), request.card);
   const action = normaliseCreditAction(request.action);
-  const entry = { ledger: 'CreditRepay', ...readMoney(request), name: card, card, action } satisfies NewEntry;
-  noteAdded(context, userId, 'credit_repayment', action === 'cash_advance' ? 'cash advance' : 'credit repayment', entry, origin);
+  const entry = { ledger: 'CreditRepay', ...readMoney(request), name: card, category: '', card, action } satisfies NewEntry;
+  noteAdded(context, userId, 'credit_repayment', titleOfMovement(entry), entry, origin);
   return addEntry(context.store, userId, entry);
 });
 

@@ -1,6 +1,6 @@
 import type { CardLists, SpendingBuckets } from '#domain/config';
 import { dayOf, monthIndexOfDay, yearOfMonth, type Day } from '#domain/dates';
-import { isBaselineIncome, isInterest, type LedgerEntry } from '#domain/ledger/entry';
+import { isInterest, isPayment, type LedgerEntry } from '#domain/ledger/entry';
 import { kindRules, newDebtOf } from '#domain/ledger/kinds';
 import { sumOf, toPence, type Pence } from '#domain/money';
 import { budgetsOf, isPlanYear, type BudgetStat } from '#domain/budgets';
@@ -85,13 +85,13 @@ export function isComparable({ budgets: { book } }: Pick<ReportData, 'budgets'>,
 }
 
 function hasPayments(book: LedgerBook, month: number): boolean {
-  return book.get(month)!.some((row) => !isBaselineIncome(row));
+  return book.get(month)!.some(isPayment);
 }
 
 /** What the ledger's own headings say of a month, and what lies behind that. */
 export function monthFacts(data: ReportData, month: number): MonthFacts {
   const book = data.budgets.book;
-  const rowsOf = (each: number) => (book.get(each) ?? []).filter((row) => !isBaselineIncome(row));
+  const rowsOf = (each: number) => (book.get(each) ?? []).filter(isPayment);
   const rows = rowsOf(month);
   const creditCards = new Set(data.cards.CREDIT);
   const isOwed = ({ card }: LedgerEntry) => creditCards.has(card ?? '');

@@ -11,6 +11,7 @@ import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
 import { dayOf, formatDay } from '#domain/dates';
 import '../../../ui/styles/main.css';
+import { askAmountOwed } from './askAmountOwed';
 import { InputLedger } from './input-ledger';
 import { ManualEntry } from './manual-entry/manual-entry';
 
@@ -23,12 +24,12 @@ const type = async (id: string, text: string) => {
   field(id).focus();
   await userEvent.keyboard(text);
 };
-const list = () => FinancialState.TRANSACTION.LIST;
 /** On a slow computer the list of what was typed before may come first. */
 const chooseListed = async (shop: string) => {
   await vi.waitFor(() => expect(document.querySelector('.merchantSuggestedActive')?.textContent).toContain(shop));
   await userEvent.keyboard('{Enter}');
 };
+const list = () => FinancialState.TRANSACTION.LIST;
 
 const isOpen = () => field('closeManualEntries').checkVisibility() && !field('addToLedgerInputs').getAnimations().length;
 
@@ -131,6 +132,30 @@ test.each<[string, () => void | Promise<void>, string, Body]>([
   goOn();
   await vi.waitFor(() => expect(isChanging(['transactions', 'restEasy'])).toBe(false));
   expect([field('inputAmount').value, warnings]).toEqual([expect.stringMatching(/^12[.,]50?$/), []]);
+});
+
+test('what a card owes can be corrected, also to nothing', async () => {
+  goOn();
+  EventBus.emit('InputLedger:OpenManual', { mode: 'creditRepay' });
+  document.querySelectorAll<HTMLElement>('.creditOutstandingCard')[1].click();
+  field('correctAmountOwed').click();
+  await userEvent.keyboard('0{Enter}');
+  const body = { card: 'Barclaycard', amount: 0, action: 'amount_owed' };
+  await vi.waitFor(() => expect(sent).toMatchObject([{ path: '/insert/credit', body }]));
+});
+
+test('whoever begins with credit cards is asked what they owe there, unless the ledger knows', async () => {
+  goOn();
+  const opening: LedgerEntry = { ledger: 'Income', date: today(), amount: 5000, name: 'baseline', category: 'baseline' };
+  const owed = ['Amex', 'Barclaycard'].map((card): LedgerEntry => ({ ...opening, ledger: 'CreditRepay', name: card, card }));
+  FinancialState.TRANSACTION.LIST = [opening, ...owed];
+  await askAmountOwed();
+  expect(warnings).toEqual([]);
+  FinancialState.TRANSACTION.LIST = [opening, owed[0]];
+  await askAmountOwed();
+  expect(warnings).toEqual([expect.stringMatching(/^Amount Owed: Enter what you owe/)]);
+  EventBus.emit('InputLedger:EnterAmountOwed', undefined);
+  await vi.waitFor(() => expect(field('addToLedger').textContent).toBe('Correct Amount'));
 });
 
 test('Tab goes round in the form, and Escape closes it', async () => {
@@ -240,6 +265,10 @@ test('a payment from before the opening balance is taken from the main account u
   expect(sent.splice(1)).toMatchObject([{ path: '/insert/edit', body: { id: 1, tag: 'Spending', updates: { inOpening: 'holds' } } }]);
   EventBus.emit('InputLedger:CorrectMainAccount');
   expect(sent, 'once').toHaveLength(1);
+  const dpa = { parentId: 2 } as LedgerEntry['dpa'];
+  FinancialState.TRANSACTION.LIST = [3, 2].map((id) => ({ ...list()[0], id, dpa, inOpening: 'twice' }));
+  EventBus.emit('InputLedger:CorrectMainAccount');
+  await vi.waitFor(() => expect(sent.splice(1)).toMatchObject([{ body: { id: 2 } }]));
 });
 
 test('a refused entry is taken out again, the person reads why, and what they typed is still there', async () => {
@@ -265,10 +294,6 @@ test('of an entry that is refused once its form is closed, the person reads whic
 });
 
 test('whatever is pressed twice or held pays once, a later press pays again, and a lost answer is asked for again', async () => {
-  const dpa = { parentId: 2 } as LedgerEntry['dpa'];
-  FinancialState.TRANSACTION.LIST = [3, 2].map((id) => ({ ...list()[0], id, dpa, inOpening: 'twice' }));
-  EventBus.emit('InputLedger:CorrectMainAccount');
-  await vi.waitFor(() => expect(sent.splice(1)).toMatchObject([{ body: { id: 2 } }]));
   let answers = 0;
   answer = () => {
     answers += 1;
@@ -291,6 +316,7 @@ test('whatever is pressed twice or held pays once, a later press pays again, and
   await vi.waitFor(() => expect(sent).toHaveLength(3));
   const keys = sent.map(({ body }) => body.entryKey);
   expect([keys[1] === keys[2], keys[0] === keys[1], list().length]).toEqual([true, false, 2]);
+  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Tesco is in your ledger 2 times.'));
 });
 
 test('what is typed on after Enter is the next amount, and no longer one', async () => {
@@ -316,7 +342,6 @@ test('whoever heard that no answer came hears of the one that comes late, and pr
   await fillSpending();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   field('addToLedger').click();
-  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Tesco is in your ledger 2 times.'));
   await vi.advanceTimersByTimeAsync(16_000);
   vi.useRealTimers();
   expect([warnings, field('merchantInput').value]).toEqual([[expect.stringMatching(/^Change Not Confirmed: Tesco, £12.50/)], 'Tesco']);
@@ -451,7 +476,7 @@ test('a shop chosen from the list changes nothing that was chosen by hand before
   // Refused, for there is no amount yet: it is still the same entry.
   field('addToLedger').click();
   await type('merchantInput', 'tes');
-  await chooseListed('Lidl');
+  await chooseListed('Tesco');
   expect(['category', 'cardType', 'sinkingFundSelect'].map((id) => field(id).value)).toEqual(['Gifts', 'Monzo', 'Holiday']);
 });
 
@@ -463,7 +488,7 @@ test('a shop whose category and card have left the settings doesn’t get those 
   await userEvent.keyboard('{Enter}');
   field('merchantInput').select();
   await type('merchantInput', 'lid');
-  await chooseListed('Tesco');
+  await chooseListed('Lidl');
   expect(['category', 'cardType'].map((id) => field(id).value)).toEqual(['', '']);
 });
 

@@ -17,6 +17,7 @@ export const destinations: Record<NotificationDestination, Topic> = {
   'bank-recovery': 'LinkedBank:OpenRecovery',
   'brokerage-capital': 'BrokerageCapital:Review',
   'main-account': 'InputLedger:CorrectMainAccount',
+  'amount-owed': 'InputLedger:EnterAmountOwed',
 };
 
 const defaultDuration = 5200;
@@ -76,6 +77,7 @@ declare module '#core/eventBus' {
     'BankSync:OpenReview': SourceIds | undefined;
     'BrokerageCapital:Review': SourceIds;
     'InputLedger:CorrectMainAccount': SourceIds | undefined;
+    'InputLedger:EnterAmountOwed': SourceIds | undefined;
     'LinkedBank:OpenRecovery': SourceIds;
     'LinkedBank:RenewAccess': SourceIds;
   }

@@ -8,6 +8,7 @@ const row = (fields: Partial<LedgerEntry>) => (date: string, amount: number) =>
 const bought = row({ ledger: 'Spending' });
 const refunded = row({ ledger: 'Income' });
 const paid = row({ ledger: 'CreditRepay', action: 'repayment' });
+const balance = row({ ledger: 'CreditRepay', action: 'cash_advance', category: 'baseline', id: 5, inOpening: undefined });
 const now = (entry: LedgerEntry): LedgerEntry => ({ ...entry, date: '28/12/2026', inOpening: undefined });
 
 test.each<[string, LedgerEntry[], number]>([
@@ -19,6 +20,14 @@ test.each<[string, LedgerEntry[], number]>([
     -200,
   ],
   ['a bill may be paid before its last purchase is booked', [paid('30/11/2026', 100), bought('01/12/2026', 100)], 0],
+  [
+    'what somebody has read off their bank holds, whatever files tell of before, and new purchases come on top',
+    [
+      ...[paid('05/11/2026', 212), bought('01/12/2026', 100), balance('28/12/2026', 340), balance('20/12/2026', 999)],
+      ...[{ ...now(bought('', 30)), id: 4 }, now(bought('', 7))],
+    ],
+    347,
+  ],
   ['none of them paid for what is bought since', [paid('28/12/2026', 200), now(bought('', 100))], 100],
   ['a bill of today counts whole', [bought('01/12/2026', 100), now(paid('', 150))], -50],
 ])('of last year’s payments with a card: %s', (_what, rows, owed) => {

@@ -1,12 +1,12 @@
 import type { CardLists } from '#domain/config';
 import { groupBy } from '#domain/groupBy';
-import { isOldBill, owedBeforeRows } from '#domain/ledger/cardMoney';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { isOldBill, owedBeforeRows } from '#domain/ledger/cardDebt';
+import { isAmountOwed, type LedgerEntry } from '#domain/ledger/entry';
 import { kindRules, newDebtOf } from '#domain/ledger/kinds';
 import type { CardBalance } from '#domain/ledger/replies';
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import { remembered } from '#domain/remembered';
-import type { LedgerBook, LedgerMonth } from '../book';
+import { monthsOf, type LedgerBook, type LedgerMonth } from '../book';
 
 /** What a card owes is the sum of these: each of its rows counts in one of them. */
 interface CardMoney {
@@ -24,14 +24,17 @@ const NO_MONEY: CardMoney = { bought: 0, borrowed: 0, atOpening: 0 };
 export function moneyOnCards(book: LedgerBook, lastMonth = Number.POSITIVE_INFINITY): ReadonlyMap<string, CardMoney> {
   const cards = new Map<string, CardMoney>();
   for (const [card, pence] of owedBefore(book)) moneyOf(cards, card).atOpening = pence;
-  for (const [, rows] of [...book].filter(([month]) => month <= lastMonth))
-    for (const [card, { bought, borrowed, atOpening }] of sumsOfMonth(rows)) {
-      const money = moneyOf(cards, card);
-      money.bought += bought;
-      money.borrowed += borrowed;
-      money.atOpening += atOpening;
-    }
+  for (const [, rows] of [...book].filter(([month]) => month <= lastMonth)) addMonth(cards, rows);
   return cards;
+}
+
+function addMonth(cards: Map<string, CardMoney>, rows: LedgerMonth): void {
+  for (const [card, { bought, borrowed, atOpening }] of sumsOfMonth(rows)) {
+    const money = moneyOf(cards, card);
+    money.bought += bought;
+    money.borrowed += borrowed;
+    money.atOpening += atOpening;
+  }
 }
 
 const sumsOfMonth = remembered((rows: LedgerMonth): ReadonlyMap<string, CardMoney> => {
@@ -59,13 +62,27 @@ function owedOf(cards: ReadonlyMap<string, CardMoney>, card: string): Pence {
 
 const isOnCard = ({ ledger }: LedgerEntry): boolean => !['cash', 'reserve'].includes(kindRules[ledger].account);
 
+/** Of the cards that have a row "Owed on this day" in the month: what they owed at its beginning. */
+const toldInMonth = remembered((rows: LedgerMonth): ReadonlyMap<string, Pence> => {
+  const cards = new Set(rows.filter(isAmountOwed).map(({ card = '' }) => card));
+  return new Map([...cards].map((card) => [card, owedBeforeRows(rows.filter((row) => isOnCard(row) && row.card === card))]));
+});
+
 const hasOldBill = remembered((rows: LedgerMonth) => rows.some(isOldBill));
 
+/** What each card owed before the first of its rows, where these tell. */
 const owedBefore = remembered((book: LedgerBook): ReadonlyMap<string, Pence> => {
   const lastWithBill = Math.max(...[...book].filter(([, rows]) => hasOldBill(rows)).map(([month]) => month));
   // What a bill paid may be booked in the next month.
   const old = [...book].filter(([month]) => month <= lastWithBill + 1).flatMap(([, rows]) => rows.filter(isOnCard));
-  return new Map([...groupBy(old, ({ card = '' }) => card)].map(([card, rows]) => [card, owedBeforeRows(rows)]));
+  const before = new Map([...groupBy(old, ({ card = '' }) => card)].map(([card, rows]) => [card, owedBeforeRows(rows)]));
+  const sums = new Map<string, CardMoney>();
+  for (const month of monthsOf(book).reverse()) {
+    const rows = book.get(month)!;
+    for (const [card, pence] of toldInMonth(rows)) before.set(card, pence - owedOf(sums, card));
+    addMonth(sums, rows);
+  }
+  return before;
 });
 
 /** What is owed on all credit cards together; one in the user's favour owes nothing. */

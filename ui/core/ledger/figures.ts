@@ -1,10 +1,9 @@
 import { contract } from '#domain/api/contract';
-import type { LedgerEntry } from '#domain/ledger/entry';
-import { isOldBill, owedBeforeRows } from '#domain/ledger/cardMoney';
+import { isAmountOwed, type LedgerEntry } from '#domain/ledger/entry';
+import { owedBeforeRows } from '#domain/ledger/cardDebt';
 import { cashOf, kindRules, movesCash, newDebtOf } from '#domain/ledger/kinds';
 import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import { fromPence, toPence, type Pence } from '#domain/money';
-import { remembered } from '#domain/remembered';
 import type { FinancialSummary } from '#domain/summary';
 import { EventBus } from '../eventBus';
 import type { Answer } from '../service/apiClient';
@@ -85,11 +84,7 @@ export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerE
     // What the fund holds was never free to spend.
     move(pence, 'SERVER_DISPOSABLE');
   }
-  const hasBills = hasOldBill(FinancialState.TRANSACTION.LIST) || taken.some(isOldBill);
-  const changes = [...debts].map(([card, pence]) => ({
-    card,
-    delta: fromPence(pence + (hasBills ? movedBefore(card, taken, put) : 0)),
-  }));
+  const changes = [...debts].map(([card, pence]) => ({ card, delta: fromPence(pence + movedBefore(card, taken, put)) }));
   if (changes.length > 0) moveCardBalances(changes);
 }
 
@@ -126,18 +121,19 @@ function move(pence: Pence, ...figures: Figure[]): void {
   }
 }
 
-/** What was owed on a card before its first row follows from the bills of that time, and changes only with rows as old. */
+/** What was owed on a card before its first row follows from amounts owed or old bills, and changes only with rows as old. */
 function movedBefore(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence {
   const { LIST } = FinancialState.TRANSACTION;
-  const opening = findOpeningDay(LIST);
-  const isOld = (row: LedgerEntry) => row.card === card && isUpToOpening(row.date, opening);
-  if (!taken.some(isOld) && !put.some(isOld)) return 0;
-  const [rows, come] = [LIST.filter(isOld), new Set(put)];
-  return owedBeforeRows(rows) - owedBeforeRows([...rows.filter((row) => !come.has(row)), ...taken.filter(isOld)]);
+  const [opening, come] = [findOpeningDay(LIST), new Set(put)];
+  const [before, now] = [taken, put].map((rows) => rows.filter((row) => row.card === card));
+  const others = LIST.filter((row) => row.card === card && !come.has(row));
+  const told = [...before, ...now].some(isAmountOwed) ? [] : others.filter(isAmountOwed);
+  const isOld = (row: LedgerEntry) => isAmountOwed(row) || isUpToOpening(row.date, opening);
+  if (told.length === 0 && ![...before, ...now].some(isOld)) return 0;
+  // An amount owed that stays holds all older rows, whatever these are.
+  const rows = told.length > 0 ? told : others;
+  return owedBeforeRows([...rows, ...now]) - owedBeforeRows([...rows, ...before]);
 }
-
-/** Most ledgers have none, and thousands of rows may change at once. */
-const hasOldBill = remembered((ledger: readonly LedgerEntry[]) => ledger.some(isOldBill));
 
 /** A card in the user's favour owes nothing, so debts don't simply add up. */
 function moveCardBalances(changes: readonly { card: string; delta: number }[]): void {

@@ -2,7 +2,7 @@ import { formatMoney } from '#core/amounts';
 import type { CardLists } from '#domain/config';
 import type { BulkObstacle } from '#domain/ledger/bulk';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { owedBeforeRows } from '#domain/ledger/cardMoney';
+import { owedBeforeRows } from '#domain/ledger/cardDebt';
 import { cashOf, debtOf, movesCash } from '#domain/ledger/kinds';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { cardOf } from './selection';
@@ -37,7 +37,10 @@ export function describeDeletion(entries: readonly LedgerEntry[], ledger: readon
     const rows = ledger.filter((row) => cardOf(row) === card);
     const before = owedBeforeRows(rows.filter(({ id }) => !deleted.has(id))) - owedBeforeRows(rows);
     // Of what an old bill has paid nothing is owed again without it, and a purchase that it has paid was owed no more.
-    add(before > 0 ? takenOff(card) : owedAgain(card), -Math.abs(before));
+    const [place, other] = before > 0 ? [takenOff(card), owedAgain(card)] : [owedAgain(card), takenOff(card)];
+    add(place, -Math.abs(before));
+    // Without an amount owed the debt may change by more than the deleted payments come to.
+    add(other, -Math.min(0, sums.get(place)!));
   }
   const sentences = [...sums]
     .filter(([, pence]) => pence > 0)

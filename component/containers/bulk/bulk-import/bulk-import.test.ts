@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
+import { dayOf, formatDay } from '#domain/dates';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { getMerchantCategoryValue } from './session/merchantChoices';
 import { sampleStatement } from './session/testing';
 import {
@@ -81,6 +84,29 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
   expect(said.at(-1)).toBe('Transaction 1 is in your ledger now. Change or delete it there.');
   expect(one<HTMLButtonElement>('#bulkImportUndo').disabled).toBe(true);
   expect(texts('#bulkImportReviewMeta')).toEqual(['9 transactions']);
+});
+
+test('with last year’s file of a credit card one can say what is owed there now, unless the ledger knows', async () => {
+  const opening: LedgerEntry = { ledger: 'Income', date: '31/12/2026', amount: 1000, name: 'baseline', category: 'baseline' };
+  FinancialState.TRANSACTION.LIST = [opening, { ...opening, ledger: 'CreditRepay', name: 'Amex', card: 'Amex' }];
+  await load('Date,Payee,Amount\n02/10/2026,IKEA,-80.00\n03/10/2026,Tesco,-20.50\n');
+  map();
+  choose('[data-bulk-import-label-input="label_card"]', 'Amex');
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['2 transactions']));
+  expect(one('#bulkImportReviewOwed').hidden).toBe(true);
+  FinancialState.TRANSACTION.LIST = [opening];
+  EventBus.emit('Financial:SpendingList');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewOwed')).toEqual(['You owe on Amex now: Your bank tells it, the file doesn’t.']));
+  const field = one<HTMLInputElement>('#bulkImportAmountOwed');
+  await userEvent.fill(field, 'a lot');
+  click('#bulkImportUpload');
+  expect(said.at(-1)).toMatch(/^What you owe on Amex: /);
+  await userEvent.fill(field, '340');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(server.owed).toEqual({ card: 'Amex', amount: 340, date: formatDay(dayOf(new Date())) }));
+  await vi.waitFor(() => expect(one('#bulkImportReviewOwed').hidden).toBe(true));
 });
 
 test('an upload that is answered late was no failure', async () => {

@@ -4,7 +4,7 @@ import { getCreditActionLabels } from '#core/ledger/creditActions';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
-import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
+import { BASELINE, restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
 import { NewEntries, type Sent } from './newEntries';
 import { sayAdded, sayWhereItWent } from './sayWhereItWent';
@@ -114,6 +114,22 @@ export class LedgerInserts {
       },
     );
     if (reply.success) sayWhereItWent([row], reply);
+    return reply;
+  }
+
+  /** Which payments it holds the server alone knows, so nothing moves until it has agreed. */
+  async addAmountOwed(owed: { amount: number; card: string; date: string }): Promise<Sent> {
+    const { amount, card, date } = owed;
+    const reply = await this.#entries.add(
+      'credit',
+      { ...owed, action: 'amount_owed', year: String(getDatePart(date, 2)) },
+      {
+        reads: ['transactions'],
+        warn: warnOf(card, amount, date),
+        record: { title: `Added amount owed: ${card}`, amount, details: ['Manual entry', card, date] },
+      },
+    );
+    if (reply.success) sayWhereItWent([{ ledger: 'CreditRepay', ...owed, name: card, category: BASELINE }], reply);
     return reply;
   }
 

@@ -1,11 +1,11 @@
 import { getDatePart } from '#core/dates';
 import { changeLedger } from '#core/ledger/changeLedger';
-import { getCreditActionLabels, normaliseCreditAction } from '#core/ledger/creditActions';
+import { normaliseCreditAction } from '#core/ledger/creditActions';
 import { isTruthyText } from '#core/markup';
 import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
-import { isBaselineIncome, type LedgerEntry, type RowKind } from '#domain/ledger/entry';
+import { isBaselineIncome, titleOfMovement, type LedgerEntry, type RowKind } from '#domain/ledger/entry';
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
@@ -94,12 +94,13 @@ export class LedgerDeletion {
     const movement = FinancialState.TRANSACTION.LIST.find(
       (entry) => entry.ledger === 'CreditRepay' && normaliseCreditAction(entry.action) === action && isMovement(entry),
     );
+    const title = titleOfMovement(movement ?? { ledger: 'CreditRepay', category: '', action });
     const body = { ...(id && { id }), amount, card, action, date, year: getDatePart(date, 2) };
     return changeLedger({
       take: movement ? [movement] : [],
       send: () => this.lumetoService.delete(body, 'credit'),
       warn: warnOf(card),
-      record: { title: `Deleted ${getCreditActionLabels(action).title}: ${card}`, amount: Number(amount), details: [card, date] },
+      record: { title: `Deleted ${title}: ${card}`, amount: Number(amount), details: [card, date] },
     });
   }
 

@@ -1,10 +1,9 @@
 import type { SelectOption } from '#core/elements/inputTools';
-import { getCreditActionLabels } from '#core/ledger/creditActions';
 import { regionOptions } from '#core/regionOptions';
 import { FinancialState } from '#core/state/financialState';
 import { incomeCategories } from '#core/state/spendingBuckets';
 import { UserState } from '#core/state/userState';
-import { BROKERAGE_INCOME, isBaselineIncome, movementOf, type LedgerEntry } from '#domain/ledger/entry';
+import { BROKERAGE_INCOME, isAmountOwed, isBaselineIncome, movementOf, titleOfMovement, type LedgerEntry } from '#domain/ledger/entry';
 import { loanPaymentParts } from '#domain/ledger/filters';
 import { isLinkedToBank } from '../rows/loanPaymentRowTemplates';
 import type { EditField } from './editTemplates';
@@ -65,7 +64,12 @@ function spendingFields(entry: LedgerEntry): EditField[] {
 }
 
 function incomeFields(entry: LedgerEntry): EditField[] {
-  if (isBaselineIncome(entry)) return [{ ...amount(entry), isSigned: true }];
+  // Whoever corrects it days later would else enter what they have by then, and what was paid since would count twice.
+  if (isBaselineIncome(entry))
+    return [
+      { ...amount(entry), isSigned: true },
+      { name: 'date', label: 'What You Had On', type: 'fixed', value: entry.date },
+    ];
   if (entry.brokerage) return [choice('category', 'Category', entry.category, options(BROKERAGE_INCOME)), date(entry)];
   const category = choice('category', 'Category', entry.category, options(incomeCategories()));
   return [merchant(entry), amount(entry), category, region(entry), date(entry)];
@@ -93,8 +97,12 @@ export const editedKinds: Partial<Record<LedgerEntry['ledger'], EditedKind>> = {
   Spending: { fields: spendingFields, title: () => 'spending' },
   Income: { fields: incomeFields, title: () => 'income' },
   CreditRepay: {
-    fields: (entry) => [amount(entry), choice('card', 'Card', entry.card || entry.name, options(UserState.CARDS.CREDIT)), date(entry)],
-    title: ({ action }) => getCreditActionLabels(action).title,
+    fields: (entry) => [
+      { ...amount(entry), isSigned: isAmountOwed(entry) },
+      choice('card', 'Card', entry.card || entry.name, options(UserState.CARDS.CREDIT)),
+      date(entry),
+    ],
+    title: titleOfMovement,
   },
   LoanRepay: { fields: loanFields, title: () => 'loan payment' },
 };

@@ -4,7 +4,7 @@ import { FinancialState } from '#core/state/financialState';
 import { sameList } from '#core/state/selections';
 import { isBaselineIncome, type LedgerEntry } from '#domain/ledger/entry';
 import { describeSpendingIn, LOAN_MOVEMENT, NO_SINKING_FUND, SINKING_FUND } from '#domain/ledger/filters';
-import { kindRules } from '#domain/ledger/kinds';
+import { cashOf, kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS, ALL_YEARS, type FilterToken } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { fromPence, toPence } from '#domain/money';
@@ -72,7 +72,7 @@ function countEntries(entries: readonly LedgerEntry[], { selectedMonths, selecte
       sums.reserve += pence;
       sums.reserveMovements++;
     } else if (account === 'borrowed') {
-      sums.credit += pence;
+      sums.credit += Math.abs(cashOf(entry));
       sums.creditMovements++;
     }
   }

@@ -1,9 +1,9 @@
 import { getCreditActionLabels, isCashAdvance, normaliseCreditAction } from '#core/ledger/creditActions';
-import { html, type Markup } from '#core/markup';
+import { html, type Markup, type MarkupValue } from '#core/markup';
 import { restEasyMovementLabel, type BankImportBadge, type CreditAction } from '#domain/ledger/entry';
 import { bankImportDetail, bankImportRowPresentation } from './bankImport';
 import { creditCardIcon, restEasyIcon } from './icons';
-import { money, movedMoney, nothing, numberOf } from './rowData';
+import { money, movedMoney, nothing, numberOf, type CreditRow } from './rowData';
 import { deleteMenuButton, detailLabel, editMenuButton, indicator, listRow, rowAttributes, viewDetails, type RowMarkup } from './rowParts';
 
 const EMERGENCY_FUND = 'Emergency Fund';
@@ -22,7 +22,6 @@ export function creditRow(
 ): RowMarkup {
   const action = normaliseCreditAction(creditAction);
   const imports = bankImportRowPresentation(bankImport);
-  const movement = { amount, date, name, flow: 'CreditRepay', credit_action: action };
   return listRow({
     index,
     displayIndex,
@@ -33,11 +32,36 @@ export function creditRow(
     caption: getCreditActionLabels(action).label,
     badges: creditMovementIndicator(action),
     amount: movedMoney(isCashAdvance(action) ? '+' : '-', amount),
-    menu: () => [
-      viewDetails(index),
-      optimistic ? nothing : [editMenuButton({ ...movement, index, db_id: id }), deleteMenuButton({ ...movement, db_id: id })],
-    ],
+    menu: () => creditMenu({ index, amount, name, date, id, action, optimistic }),
     details: () => creditLabels(name, date, action, bankImport),
+  });
+}
+
+type CreditMovement = Pick<CreditRow, 'index' | 'amount' | 'name' | 'date' | 'action' | 'optimistic'> & { id?: number | string };
+
+function creditMenu({ index, amount, name, date, id = '', action, optimistic }: CreditMovement): MarkupValue {
+  const movement = { amount, date, name, flow: 'CreditRepay', credit_action: normaliseCreditAction(action), db_id: id };
+  return [viewDetails(index), optimistic ? nothing : [editMenuButton({ ...movement, index }), deleteMenuButton(movement)]];
+}
+
+/** What a card owed on a day. */
+export function amountOwedRow(row: CreditMovement): RowMarkup {
+  const { index, amount, name, date } = row;
+  const caption = amount < 0 ? 'In your favour on this day' : 'Owed on this day';
+  return listRow({
+    index,
+    attributes: rowAttributes({ date, amount, name, index }),
+    icon: creditCardIcon(name),
+    name,
+    caption,
+    badges: nothing,
+    amount: money(Math.abs(amount)),
+    menu: () => creditMenu(row),
+    details: () => [
+      detailLabel('Ledger', 'Amount Owed', 'editLedger'),
+      detailLabel('Card', name, 'editCard'),
+      detailLabel('Date', date, 'editDate'),
+    ],
   });
 }
 

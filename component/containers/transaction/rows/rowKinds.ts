@@ -1,6 +1,7 @@
-import { isBaselineIncome, normaliseCreditAction, type LedgerEntry, type RowKind } from '#domain/ledger/entry';
+import { isBaselineIncome, isAmountOwed, normaliseCreditAction, type LedgerEntry, type RowKind } from '#domain/ledger/entry';
 import type { GroupItem } from './groupRow';
 import type { RowIdentity } from './rowData';
+import { amountOwedRow } from './movementRows';
 import type { RowMarkup } from './rowParts';
 import { TransactionRowTemplates } from './transactionRowTemplates';
 
@@ -40,9 +41,11 @@ export const listedKinds: Record<RowKind, ListedKind> = {
   },
   CreditRepay: {
     key: 'creditrepay',
-    draw: ({ index, amount, name, date, id, action, bankImport, optimistic }) =>
-      creditRow(index, amount, name, date, id, '', action, bankImport, optimistic),
-    grouping: { by: ({ action }) => normaliseCreditAction(action), toItem: (row) => ({ credit: row }) },
+    draw(row) {
+      const { index, amount, name, date, id, action, bankImport, optimistic } = row;
+      return isAmountOwed(row) ? amountOwedRow(row) : creditRow(index, amount, name, date, id, '', action, bankImport, optimistic);
+    },
+    grouping: { by: (entry) => (isAmountOwed(entry) ? null : normaliseCreditAction(entry.action)), toItem: (row) => ({ credit: row }) },
   },
   LoanRepay: { key: 'loan', draw: loanPaymentRow, grouping: null },
   RestEasy: { key: 'rest', draw: restEasyRow, grouping: null },

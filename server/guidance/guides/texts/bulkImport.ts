@@ -62,6 +62,7 @@ export const bulkImport: Guide = {
         <p>Look through the payments before they enter your ledger. You can still correct each of them here.</p>
         <h2>Last year’s payments</h2>
         <p>Your opening balance already includes them, so they leave your main account as it is. If you entered the balance of an earlier day, take out the tick above the payments: Lumeto shows what your main account comes to.</p>
+        <p>The file of a credit card doesn’t tell what you owed before its first payment. So Lumeto asks what you owe there now: your bank shows it. Your ledger then has it as <strong>Owed on this day</strong>, and goes on from there.</p>
         <h2>Files that overlap</h2>
         <p>Payments that an earlier file brought stay out, however you changed them. If one is another payment that only looks the same, add it with <strong>+</strong>.</p>
         <p>The same goes for a credit card’s bill that your ledger or another row of the file has already, and for what a linked brokerage counts.</p>

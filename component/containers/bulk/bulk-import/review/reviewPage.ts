@@ -14,6 +14,7 @@ import type { Upload } from '../upload/upload';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { readReview, type ReviewTransaction } from './reviewRows';
 import { amountWithSign, reviewEditRow, reviewTransactionRow } from './reviewTemplates';
+import { AmountOwed } from './amountOwed';
 import { findBillsToldTwice } from './inLedger';
 import { KnownPayments, type Reason } from './knownPayments';
 import { showNotes } from './reviewNotes';
@@ -36,6 +37,7 @@ export class ReviewPage implements ImportPage {
   #askedAbout: ReviewTransaction[] = [];
   #fileNotes: readonly string[] = [];
   #known: KnownPayments | null = null;
+  #amountOwed: AmountOwed | null = null;
   /** Those that are counted already, and why: they stay out. */
   #stayingOut: ReadonlyMap<ReviewTransaction, Reason> = new Map();
   /** Those that come in, though the ledger has one that looks the same. */
@@ -100,6 +102,10 @@ export class ReviewPage implements ImportPage {
     return this.#transactions.filter((transaction) => !this.#stayingOut.has(transaction));
   }
 
+  get problemOfOwed(): string {
+    return this.#amountOwed?.problem ?? '';
+  }
+
   /** How many stay out because they are counted already. */
   get knownCount(): number {
     return this.#stayingOut.size;
@@ -122,7 +128,10 @@ export class ReviewPage implements ImportPage {
   render(): void {
     const { session } = this.workspace;
     const draft = this.#session === session ? this.#editor.draft : null;
-    if (this.#session !== session) this.#known = new KnownPayments(session);
+    if (this.#session !== session) {
+      [this.#known, this.#amountOwed] = [new KnownPayments(session), new AmountOwed()];
+      element('bulkImportReviewList').scrollTop = 0;
+    }
     this.#session = session;
     const rows = new MappedRows(session);
     const { coming, leftOut } = readReview(session, rows);
@@ -145,13 +154,13 @@ export class ReviewPage implements ImportPage {
 
   /** Whoever uploads right after an edit gets no bill twice either. */
   async findNew(transactions: readonly ReviewTransaction[]): Promise<Upload> {
-    const [known, askedAbout] = [this.#known, this.#askedAbout];
+    const [known, askedAbout, owed] = [this.#known, this.#askedAbout, this.#amountOwed?.entered];
     // If no answer came before, it is asked for once more.
     await known?.ask(this.workspace.service, askedAbout);
     await known?.answered();
     const coming = transactions.filter((transaction) => !known?.findReason(transaction));
     const recognised = known?.recognise(askedAbout.filter((transaction) => !coming.includes(transaction))) ?? [];
-    return { coming, recognised, keepsBalance: this.#keepsBalance };
+    return { coming, recognised, keepsBalance: this.#keepsBalance, owed };
   }
 
   /** A linked bank or another device may have brought some of the payments since the review began. */
@@ -186,9 +195,10 @@ export class ReviewPage implements ImportPage {
         return reason ? [[transaction, reason]] : [];
       }),
     );
-    // By then all of them are there.
+    // Once uploaded, all of them stand in the ledger.
     const alike = isUploaded ? [] : this.#transactions.filter((transaction) => this.#known?.looksKnown(transaction));
     this.#alike = new Set(alike);
+    this.#amountOwed?.show(isUploaded ? [] : this.transactions);
     showNotes({
       fileNotes: this.#fileNotes,
       coming: this.transactions,

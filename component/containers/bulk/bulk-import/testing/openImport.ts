@@ -22,6 +22,7 @@ export const server = {
   merchants: [] as NamedMerchant[],
   recognised: [] as FilePayment[],
   keepsBalance: true,
+  owed: undefined as object | undefined,
   saved: [] as SavedMapping[],
   saveKeys: [] as (string | undefined)[],
   isDown: false,
@@ -129,10 +130,12 @@ export function openImport(): void {
         return { body: { success: true, mappings: server.saved, mapping: server.saved[0] } };
       }
       if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
-      const { transactions, merchants, recognised, comparedTo, keepsBalance } = JSON.parse(String((options as { body: string }).body));
+      const { transactions, merchants, recognised, comparedTo, keepsBalance, owed } = JSON.parse(
+        String((options as { body: string }).body),
+      );
       server.uploads.push(transactions);
       server.comparedTo.push(comparedTo);
-      Object.assign(server, { merchants, recognised, keepsBalance });
+      Object.assign(server, { merchants, recognised, keepsBalance, owed });
       await server.isBusy;
       const [insertedCount, knownCount] = server.uploads[0] === transactions ? [transactions.length, 0] : [0, transactions.length];
       return { body: { success: true, insertedCount, knownCount, totalAmount: 1 } };

@@ -24,11 +24,15 @@ export interface Upload {
   recognised: (FilePayment & { entryId: number })[];
   /** Whether the opening balance holds what is older. */
   keepsBalance: boolean;
+  /** What the file's credit card owes now, if somebody has said so. */
+  owed?: { card: string; amount: number; date: string };
 }
 
 interface Review {
   readonly transactions: readonly ReviewTransaction[];
   readonly knownCount: number;
+  /** What is wrong with the sum that somebody has entered for a card. */
+  readonly problemOfOwed: string;
   show(transaction: ReviewTransaction): void;
   /** Once the server has told what the ledger has of them. */
   findNew(transactions: readonly ReviewTransaction[]): Promise<Upload>;
@@ -54,7 +58,7 @@ export async function uploadReviewTransactions(workspace: ImportWorkspace, revie
   workspace.say(allKnown, true);
 }
 
-function findProblem(session: ImportSession, { transactions, knownCount, show }: Review): string {
+function findProblem(session: ImportSession, { transactions, knownCount, problemOfOwed, show }: Review): string {
   if (!transactions.length) return knownCount ? allKnown : 'No transactions to upload.';
   for (const transaction of transactions) {
     const problem = findUploadProblem(transaction);
@@ -62,6 +66,7 @@ function findProblem(session: ImportSession, { transactions, knownCount, show }:
     show(transaction);
     return `Transaction ${transaction.index}: ${problem}`;
   }
+  if (problemOfOwed) return problemOfOwed;
   const request = toRequest(session, { coming: transactions, recognised: [], keepsBalance: true });
   const size = new TextEncoder().encode(JSON.stringify(request)).length;
   const most = Math.floor((transactions.length * maxBytes) / size / 100) * 100;
@@ -70,13 +75,14 @@ function findProblem(session: ImportSession, { transactions, knownCount, show }:
     : '';
 }
 
-function toRequest(session: ImportSession, { coming, recognised, keepsBalance }: Upload) {
+function toRequest(session: ImportSession, { coming, recognised, keepsBalance, owed }: Upload) {
   return {
     csvFileName: session.csvFileName,
     transactions: coming.map((transaction) => toImportedRow(session, transaction)),
     recognised,
     merchants: findNamedMerchants(session, coming),
     keepsBalance,
+    owed,
   };
 }
 

@@ -1,0 +1,31 @@
+import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
+import { EventBus } from '#core/eventBus';
+import { pause } from '#core/motion/motion';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import { addDays, dayOf } from '#domain/dates';
+import { isAmountOwed } from '#domain/ledger/entry';
+import { findOpeningDay } from '#domain/ledger/openingBalance';
+
+const lookMs = 1000;
+const newForDays = 7;
+/** Then the history of notifications keeps it. */
+const shownMs = 30_000;
+
+/** Without linked banks only the person knows what their credit cards owed when the ledger began. Nobody is asked twice. */
+export async function askAmountOwed(): Promise<void> {
+  const { TRANSACTION } = FinancialState;
+  if ((findOpeningDay(TRANSACTION.LIST) ?? 0) < addDays(dayOf(new Date()), -newForDays)) return;
+  while (isUserBusy()) await pause(lookMs);
+  const isTold = (card: string) => TRANSACTION.LIST.some((row) => row.card === card && isAmountOwed(row));
+  if (UserState.CARDS.CREDIT.every(isTold)) return;
+  EventBus.emit('Notification:Show', {
+    tone: 'info',
+    eyebrow: 'Credit cards',
+    title: 'Amount Owed',
+    message: 'Enter what you owe on your credit cards today, so that your net worth is right.',
+    sourceKey: 'amount-owed',
+    action: { event: 'InputLedger:EnterAmountOwed', label: 'Enter Amount' },
+    duration: shownMs,
+  });
+}
