@@ -42,7 +42,8 @@ export const bankReview = {
   'POST /api/bank-sync/review/{id}/restore': { body: form<BankDecision>(), answers: form<Outcome>() },
   'POST /api/bank-sync/review/{id}/brokerage-transfer': {
     body: form<BankBrokerageTransferRequest>(),
-    answers: form<{ mapping: MappingOutcome } & Outcome>(),
+    /** `left` is how many other payments of that payee have left the ledger. */
+    answers: form<{ mapping: MappingOutcome; left: number } & Outcome>(),
   },
   'POST /api/bank-sync/imports/seen': { body: form<{ bankImportIds: string[] }>() },
 

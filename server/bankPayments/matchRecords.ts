@@ -1,7 +1,7 @@
 import { toPence, type Pence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
 import { findRecord, hasDoubtfulDate, type BankQuestion, type BankRecord } from './bankRecord';
-import { findBrokerages } from './brokerages';
+import { findCapitalOf } from './brokerages';
 import { askFirst, isOpen, setFate, updateRecord } from './fate';
 import { adoptAmount, importRecord, joinSides, link, linkRefund, rowCosts } from './ledgerLinks';
 import type { RowChoices } from './ledgerRows';
@@ -109,11 +109,12 @@ const aboutItsDay: BankQuestion = { records: [], entries: [], reasons: [] };
 
 function placeBooked(work: Work, record: BankRecord, suggestion: Suggestion, importsByItself: boolean): void {
   const { rule, isSure, isOwnMove = false } = suggestion;
-  const brokerages = findBrokerages(work.household, record, suggestion);
-  const isLeftToBrokerage = brokerages.some(({ accountId }) => accountId === rule?.brokerageAccountId);
-  const isClear = isSure && brokerages.length === 0;
+  const capital = findCapitalOf(work.household, record);
+  const isClear = isSure && capital !== 'asked';
+  // Where the user has called the payee a brokerage, and nothing else, that may take some days to tell of it.
+  const isLeftToBrokerage = capital === 'counted' || (capital === 'awaited' && !isClear && rule?.brokerageAccountId !== undefined);
   // Money on its way to another account of the user's waits for that account's bank to tell of it.
-  const mayImport = isClear && importsByItself && !isOwnMove;
+  const mayImport = isClear && importsByItself && !isOwnMove && !isLeftToBrokerage;
   const isImported = mayImport && attempt(work, () => importRecord(work, record, choicesOf(record, suggestion), 'automatic'));
   if (isLeftToBrokerage) setFate(work, record, { is: 'leftOut' });
   else if (!isImported) setFate(work, record, { is: 'open', isReady: isOwnMove || (isClear && !importsByItself) });

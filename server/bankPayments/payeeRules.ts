@@ -80,7 +80,7 @@ export function findRule(store: Store, userId: number, record: BankRecord): Paye
   return selectRules(store, clauses, userId, record.accountId, record.payeeKey, Math.sign(record.amount))[0];
 }
 
-/** Takes the place of an earlier rule for the same payee. */
+/** Takes the place of an earlier rule for the same payee. What is a brokerage may be paid for something else, too, and both are known. */
 export function saveRule(
   store: Store,
   userId: number,
@@ -89,6 +89,8 @@ export function saveRule(
   said: Pick<PayeeRule, 'choices' | 'brokerageAccountId'>,
   state: RuleState = 'active',
 ): void {
+  const earlier = findRule(store, userId, record);
+  const { choices, brokerageAccountId } = { ...(earlier?.state === 'active' && earlier), ...said };
   store
     .prepare(
       `INSERT OR REPLACE INTO bank_mappings (id, user_id, account_id, payee_key, payee, direction, outcome, choices, is_paused)
@@ -102,7 +104,7 @@ export function saveRule(
       record.counterparty,
       Math.sign(record.amount),
       outcome,
-      JSON.stringify(said),
+      JSON.stringify({ choices, brokerageAccountId }),
       RULE_STATES.indexOf(state),
     );
 }

@@ -12,6 +12,7 @@ import {
 } from './bankRecord';
 import { SETTLES_WITHIN_DAYS } from './compareRecords';
 import { askAboutRow, confirmRow, fateOf, setFate, updateRecord } from './fate';
+import { askAboutUntold } from './followTransfers';
 import { holdMissed } from './holdMissed';
 import { keepRecords, type Reading } from './keepRecords';
 import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
@@ -42,6 +43,7 @@ export function takeReading(
   for (const id of changed) followChange(work, id);
   matchRecords(work, readConcerned(work, [...changed, ...added]));
   askAboutLost(work, account.id, reading);
+  askAboutUntold(work, account.id);
   takeAmountOwed(context, userId, account.id, raise);
 }
 

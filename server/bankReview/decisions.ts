@@ -1,10 +1,12 @@
 import type { MappingOutcome } from '#domain/bankReview';
 import { findRecord, selectRecords, type BankRecord } from '#server/bankPayments/bankRecord';
+import { keepFromBrokerages } from '#server/bankPayments/brokerages';
 import { confirmRow, isIgnored, setFate, updateRecord } from '#server/bankPayments/fate';
+import { followTransfers } from '#server/bankPayments/followTransfers';
 import { changeAmount, removeRow, rowOf } from '#server/bankPayments/ledgerRows';
 import { matchPayee, reconsider } from '#server/bankPayments/matchAgain';
 import { matchRecords } from '#server/bankPayments/matchRecords';
-import { nothingToRemember, saveRule } from '#server/bankPayments/payeeRules';
+import { findRule, nothingToRemember, saveRule, setRuleState } from '#server/bankPayments/payeeRules';
 import type { Work } from '#server/bankPayments/work';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
@@ -32,12 +34,18 @@ export function isDecidedSo(record: BankRecord, decision: 'ignore' | 'keep' | 'r
 export function ignoreRecord(work: Work, record: BankRecord): void {
   if (record.entryId !== null) throw new Refusal('This transaction is in your ledger. Remove it from the ledger instead.');
   setFate(work, record, { is: 'leftOut' });
+  updateRecord(work, record, { asksUser: 1 });
   reconsider(work, record);
 }
 
-/** Money moved between own accounts comes back as the two payments that the banks tell of. */
+/**
+ * Money moved between own accounts comes back as the two payments that the banks tell of. Where it was left to a brokerage, the
+ * payee isn't that one.
+ */
 export function restoreRecord(work: Work, record: BankRecord): void {
   const { store } = work.context;
+  const rule = findRule(store, work.userId, record);
+  if (rule?.brokerageAccountId !== undefined) setRuleState(store, rule.id, 'refused');
   const mate = record.mateId === null ? undefined : findRecord(store, work.userId, record.mateId);
   for (const each of mate ? [record, mate] : [record]) {
     setFate(work, each, { is: 'open' });
@@ -47,6 +55,7 @@ export function restoreRecord(work: Work, record: BankRecord): void {
 
 export function keepRecord(work: Work, record: BankRecord): void {
   if (record.entryId === null) throw new Refusal('This transaction has no ledger entry to keep.');
+  updateRecord(work, record, { keptApart: keepFromBrokerages(work.household, record) });
   confirmRow(work, record);
 }
 
@@ -71,16 +80,17 @@ export function leaveToBrokerage(
   work: Work,
   record: BankRecord,
   request: Incoming<'POST /api/bank-sync/review/{id}/brokerage-transfer'>['body'],
-): { mapping: MappingOutcome } {
+): { mapping: MappingOutcome; left: number } {
   const { context, userId, household } = work;
   const brokerageAccountId = textOf(request.brokerageAccountId);
   if (!household.brokerages.some(({ accountId }) => accountId === brokerageAccountId))
     throw new Refusal('This brokerage account is not linked any more. Choose another one.');
   checkSeen(record, request.expectedMatcherToken);
   if (!isDecidedSo(record, 'remove')) removeRecord(work, record);
-  if (request.rememberMapping !== true) return { mapping: { saved: false, message: '' } };
-  if (record.payeeKey === '') return { mapping: nothingToRemember };
-  saveRule(context.store, userId, record, 'brokerage_transfer', { brokerageAccountId });
+  const isRemembered = request.rememberMapping === true && record.payeeKey !== '';
+  if (isRemembered) saveRule(context.store, userId, record, 'brokerage_transfer', { brokerageAccountId });
+  const { left } = followTransfers(work, 0, record.payeeKey);
+  if (!isRemembered) return { mapping: request.rememberMapping === true ? nothingToRemember : { saved: false, message: '' }, left };
   matchPayee(work, record, request.inHand);
-  return { mapping: { saved: true, message: '' } };
+  return { mapping: { saved: true, message: '' }, left };
 }

@@ -44,7 +44,7 @@ function describeMeta(household: Household, record: BankRecord): BankTransaction
     ...(record.currency === household.currency ? {} : { asksAmount: true }),
     ledgerLink: row ? { id: row.id, type: row.ledger } : null,
     ...describeImport(household, row),
-    brokerageCandidates: row ? [] : findBrokerages(household, record, suggestion),
+    brokerageCandidates: row && !isAskedBeside(record) ? [] : findBrokerages(household, record),
     mapping: { eligible: record.payeeKey !== '', expectedMatcherToken: matcherToken(record), when: describePayee(household, record) },
     ...(reconciliation ? { reconciliation } : {}),
     classification: {
@@ -53,6 +53,9 @@ function describeMeta(household: Household, record: BankRecord): BankTransaction
     },
   };
 }
+
+/** It stands in the ledger, and a brokerage may count it as well. */
+const isAskedBeside = ({ state, question, goneAt }: BankRecord) => state === 'needs_review' && question === null && goneAt === null;
 
 /** What was withdrawn before it reached the ledger is listed nowhere. */
 function describeState({ state, goneAt }: BankRecord, row?: StoredEntry): Pick<BankTransactionMeta, 'importState' | 'canImport'> {

@@ -3,7 +3,7 @@ import { fitsPayment } from '#domain/ledger/bankPayments';
 import { LEDGER_KINDS, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { selectRecords, type BankRecord } from '#server/bankPayments/bankRecord';
-import { findBrokerages } from '#server/bankPayments/brokerages';
+import { keepFromBrokerages } from '#server/bankPayments/brokerages';
 import { askFirst, fateOf, isIgnored, updateRecord } from '#server/bankPayments/fate';
 import { sideOf, type Household } from '#server/bankPayments/household';
 import { importRecord, link } from '#server/bankPayments/ledgerLinks';
@@ -34,10 +34,9 @@ export function importByHand(work: Work, record: BankRecord, request: Request): 
   if (entryId === null && askBeforehand(work, record)) return { reviewRequired: true };
   const row = rowOf(work.household, record);
   const choices = readChoices(work, record, request, row);
-  // Whoever adds it has seen that a brokerage may count it.
-  const offered = row ? [] : findBrokerages(work.household, record, suggest(work.household, record)).map(({ accountId }) => accountId);
   const result = row ? replaceRow(work, record, row, choices) : { rowId: importRecord(work, record, choices, 'manual') };
-  if (offered.length > 0) updateRecord(work, record, { keptApart: [...record.keptApart, ...offered] });
+  // Whoever adds it has seen that a brokerage may count it.
+  if (!row) updateRecord(work, record, { keptApart: keepFromBrokerages(work.household, record) });
   const mapping = request.rememberMapping === true ? remember(work, record, choices, request.inHand) : undefined;
   if (!row && request.rememberMapping === false) refuseToRemember(work, record, choices);
   reconsider(work, record);

@@ -60,13 +60,11 @@ function describeMapping(household: Household, mapping: PayeeRule): BankTransact
 const kindNames = { Spending: 'spending', Income: 'income', CreditRepay: 'a credit card movement', LoanRepay: 'a loan payment' };
 
 function describeOutcome(household: Household, { choices, brokerageAccountId }: PayeeRule): string {
-  if (!choices) {
-    const label = household.brokerages.find(({ accountId }) => accountId === brokerageAccountId)?.label ?? 'a brokerage account';
-    return `Leave to ${label}, which records it already`;
-  }
+  const label = household.brokerages.find(({ accountId }) => accountId === brokerageAccountId)?.label ?? 'a brokerage account';
+  if (!choices) return `Leave to ${label}, which records it already`;
   const { ledger, merchant, category, sinkingFund } = choices;
   const details = [merchant, category, sinkingFund ? `paid by ${sinkingFund}` : ''].filter(Boolean).join(', ');
-  return `Add as ${kindNames[ledger]}: ${details}`;
+  return `Add as ${kindNames[ledger]}: ${details}${brokerageAccountId ? `; what ${label} records is left to it` : ''}`;
 }
 
 /** A rule rests while what it points to is gone. */

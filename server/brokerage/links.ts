@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { cutName } from '#server/bankPayments/brokerages';
+import { cutName, type BankMoney } from '#server/bankPayments/brokerages';
+import { followTransfers, newestActivity } from '#server/bankPayments/followTransfers';
+import { startWork } from '#server/bankPayments/work';
 import { tellOfLink, tellPracticeEnded } from '#server/consent/realServices';
+import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import type { BrokerageAggregator, GrantedPortal, PortalReading } from './aggregator';
 import { recordMovedCapital } from './capital';
-import { countDepositsInLedger, newestActivity } from './depositsInLedger';
 import { readAccounts, removeAccounts } from './portfolio';
 import { removeClosed, takeOverAccounts } from './reading';
 
@@ -135,15 +137,18 @@ export class BrokerageLinks {
     const { slug, name } = portal.brokerage;
     const replaced: Link[] = [];
     let closed: string[] = [];
+    let twice = { left: 0, asked: 0, typed: [] as BankMoney[] };
     const newest = newestActivity(this.context.store);
-    this.commit(link, () => {
+    this.commit(link, (raise) => {
       this.context.store
         .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL, shown = ? WHERE id = ?")
         .run(slug, name, JSON.stringify(portal.accounts.map(({ id }) => id)), link.id);
       if (link.state === 'reserved') replaced.push(...this.list(link.userId).filter((other) => this.inherit(link, other, portal)));
       this.passOn(link.userId);
       closed = removeClosed(this.context.store, link, portal);
-      return takeOverAccounts(this.context, link, portal) || link.state !== 'connected' || replaced.length > 0 || closed.length > 0;
+      const hasNews = takeOverAccounts(this.context, link, portal);
+      twice = followTransfers(startWork(this.context, link.userId, raise), newest);
+      return hasNews || link.state !== 'connected' || replaced.length > 0 || closed.length > 0;
     });
     for (const label of closed)
       tellOfLink(this.context, link, 'brokerage', {
@@ -151,12 +156,21 @@ export class BrokerageLinks {
         message:
           'It no longer counts, and what was paid in is back in your main account. If you got more or less than that, add the difference to your ledger.',
       });
-    const count = countDepositsInLedger(this.context, link.userId, newest);
-    if (count > 0)
+    const isFirst = link.state === 'reserved';
+    if (isFirst && twice.asked > 0)
+      tellOfLink(this.context, link, 'brokerage', {
+        title: `${name} counts what you paid in`,
+        message: 'Your ledger may count it as well. Reconciliation asks you about it, so that nothing counts twice.',
+      });
+    // Month by month the same sum may be anybody's.
+    const typed = twice.typed.filter(({ named }) => named.length > 0 || isFirst);
+    if (typed.length > 0) {
+      const names = new Set(typed.map(({ payee, named }) => `“${named.length > 0 ? cutName(name) : payee}”`));
       tellOfLink(this.context, link, 'brokerage', {
         title: `What you paid into ${name} may count twice`,
-        message: `${name} counts deposits and withdrawals by itself. ${count === 1 ? 'One of them stands' : `${count} of them stand`} in your ledger as well: search it for “${cutName(name)}”, and delete what only moved money.`,
+        message: `${name} counts deposits and withdrawals by itself. ${typed.length === 1 ? 'One of them stands' : `${typed.length} of them stand`} in your ledger as well: search it for ${[...names].join(' and ')}, and delete what only moved money.`,
       });
+    }
     for (const { portalId } of replaced) await this.close(portalId);
   }
 
@@ -229,14 +243,14 @@ export class BrokerageLinks {
   }
 
   /** Work that answers false has changed nothing but prices. */
-  private commit(link: Link, work: () => unknown): object {
+  private commit(link: Link, work: (raise: Raise) => unknown): object {
     const { changes, store } = this.context;
     return changes.commit(
       link.userId,
       (raise) => {
         const before = readAccounts(store, link.userId);
         raise('portfolio');
-        if (work() === false) return;
+        if (work(raise) === false) return;
         recordMovedCapital(this.context, link.userId, before);
         raise('transactions', 'bankSync');
       },

@@ -235,7 +235,7 @@ test('what went to a linked brokerage is counted by it, as far as it tells of th
     ...{ ...coffee, originalMerchant, amount, date, ledger },
   });
   const deposit = pay('VANTAGE 4711', '25.00');
-  expect(await find(deposit, coffee), 'before it has told anything').toEqual([{ why: 'brokerage', numberAsAnother: 0 }, null]);
+  expect(await find(deposit, coffee), 'before it has told anything').toEqual([{ why: 'maybeBrokerage' }, null]);
   expect(await upload([{ ...deposit, number: 0 }])).toMatchObject({ insertedCount: 1 });
   expect(await find(deposit)).toEqual([{ why: 'file', numberAsAnother: 1 }]);
 
@@ -256,18 +256,18 @@ test('what went to a linked brokerage is counted by it, as far as it tells of th
     [pay('VANTAGE MORTGAGES', '950.00', '19/10/2026')],
     [pay('VANTAGE INSURANCE', '1000.00', '04/10/2026')],
     [pay('VANTAGE 4711', '1000.00'), 'brokerage'],
-    [pay('VANTAGE 4711', '1000.00', '19/10/2026'), 'brokerage'],
+    [pay('VANTAGE 4711', '1000.00', '19/10/2026'), 'maybeBrokerage'],
     [pay('VANTAGE SALARY', '2600.00', '02/10/2026', 'Income')],
     [pay('VANTAGE BONUS', '900.00', '19/10/2026', 'Income'), 'maybeBrokerage'],
     [pay('SAVINGS', '1000.00', '02/10/2026', 'Income')],
     [pay('ACME CLEARING', '100.00', '03/09/2026'), 'maybeBrokerage'],
   );
-  await expectReasons([pay('VANTAGE 4711', '1005.00'), 'brokerage']);
+  await expectReasons([pay('VANTAGE 4711', '1005.00'), 'maybeBrokerage']);
   await expectReasons([pay('VANTAGE 4711', '995.00')]);
   const cleaner = ['03', '10', '17'].map((day) => pay('J SMITH', '100.00', `${day}/09/2026`));
   await expectReasons(...cleaner.map((each): [typeof each] => [each]));
   const mortgage = pay('VANTAGE MORTGAGES', '950.00', '19/10/2026');
-  await expectReasons([mortgage, 'brokerage']);
+  await expectReasons([mortgage, 'maybeBrokerage']);
   await upload([{ ...mortgage, merchant: 'Vantage Mortgages', date: '19/09/2026' }]);
   await expectReasons([mortgage]);
   tell(20261001, 15);

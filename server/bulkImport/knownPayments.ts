@@ -1,15 +1,19 @@
 import { nameOfPayment, type FilePayment, type FoundPayment, type ReviewedPayment } from '#domain/bulkImport';
 import { addDays, parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
-import { findCapital, findNamedAccounts, readLedgerPayments, readLeftOut } from '#server/bankPayments/brokerages';
+import {
+  findCapital,
+  findNamedAccounts,
+  readPayments,
+  REPEATS_WITHIN_DAYS,
+  type BankMoney,
+  type Transfer,
+} from '#server/bankPayments/brokerages';
 import { findInLedger } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 import { findKept, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
-
-/** What is paid again and again is mostly paid within a year. */
-const REPEATS_WITHIN_DAYS = 366;
 
 interface AskedPayment extends ReviewedPayment {
   account: string;
@@ -57,11 +61,19 @@ function findCapitalIn(household: Household, payments: readonly AskedPayment[]):
     const pence = toPence(Number(amount)) * (ledger === 'Income' ? 1 : -1);
     return { payment, payee, day, amount: pence, currency, named: findNamedAccounts(household, payee) };
   });
+  if (paid.length === 0) return new Map();
+  const days = paid.map(({ day }) => day);
+  const [first, last] = [Math.min(...days), Math.max(...days)];
   const accounts = new Set(payments.map(({ account }) => household.accountOf(account).id));
-  const first = Math.min(...paid.map(({ day }) => day));
-  const earlier = paid.length > 0 ? readLedgerPayments(household, addDays(first, -REPEATS_WITHIN_DAYS), addDays(first, -1)) : [];
-  const capital = findCapital(household, [...paid, ...earlier, ...readLeftOut(household, [...accounts])]);
-  return new Map(paid.flatMap((each) => (capital.has(each) ? [[each.payment, capital.get(each)!.isSure]] : [])));
+  // In the days of the file its own account has told of the same payments.
+  const others = readPayments(household, addDays(first, -REPEATS_WITHIN_DAYS), last, paid).filter(
+    ({ day, record }) => day < first || (record && !accounts.has(record.accountId)),
+  );
+  const capital = findCapital(household, [...paid, ...others]);
+  // The person sees what stays out. About as much may as well be a mortgage, unless money was changed.
+  const isCounted = ({ named, amount }: BankMoney, transfer?: Transfer) =>
+    transfer !== undefined && named.length > 0 && (transfer.amount === -amount || transfer.currency !== currency);
+  return new Map(paid.flatMap((each) => (capital.has(each) ? [[each.payment, isCounted(each, capital.get(each)!.transfer)]] : [])));
 }
 
 /** Those that earlier files have brought, by their own names, and those that a linked brokerage counts. */
