@@ -1,3 +1,4 @@
+import { EventBus } from '#core/eventBus';
 import { changeLedger } from '#core/ledger/changeLedger';
 import { lostReply, type OrLost } from '#core/service/lostAnswer';
 import { sendChange } from '#core/state/fresh';
@@ -91,6 +92,12 @@ export async function resolveRecord(
   await settleRecord(context, row, reply, complete);
 }
 
+function sayWhatElseLeft(count: number): void {
+  const others = count === 1 ? 'One more payment has' : `${count} more payments have`;
+  const message = `${others} left your ledger, as the brokerage counts them too. Recent Changes lists them.`;
+  EventBus.emit('Notification:Show', { eyebrow: 'Bank Activity', title: 'Nothing counts twice', message, tone: 'info' });
+}
+
 const notTransferred = { title: 'Transfer Not Confirmed', failure: 'The brokerage transfer could not be confirmed.' };
 
 /** The payment went to a brokerage account that counts it already. */
@@ -115,4 +122,5 @@ export async function confirmTransfer(context: DecisionContext, row: BankReviewR
   await feedback.succeed(id);
   sayIfNotRemembered(rememberMapping, reply.mapping);
   await settleRecord(context, row, reply, 'Left to the brokerage account.');
+  if (reply.left) sayWhatElseLeft(reply.left);
 }

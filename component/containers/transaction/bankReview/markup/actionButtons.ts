@@ -16,8 +16,10 @@ export function canImport({ importState, ledgerLink, canImport: isAllowed }: Ban
   return !ledgerLink || importState === 'needs_review';
 }
 
-function linkedButtons({ bankImportId: id, ledgerLink }: BankTransactionMeta, ledger: LedgerKind): Markup {
+function linkedButtons({ bankImportId: id, ledgerLink, brokerageCandidates }: BankTransactionMeta, ledger: LedgerKind): Markup {
   const isSameKind = ledgerLink?.type === ledger;
+  // Most often it is the brokerage's.
+  const isMain = !brokerageCandidates?.length;
   const remove = actionButton(id, {
     classes: 'bankSyncReviewRemove',
     label: 'Remove from ledger',
@@ -36,7 +38,7 @@ function linkedButtons({ bankImportId: id, ledgerLink }: BankTransactionMeta, le
       ? 'Update the loan allocation and repayment split on the linked entry.'
       : 'Replace the linked entry with the selected transaction type and details.',
   };
-  return html`${remove}${actionButton(id, { ...(isSameKind && ledger !== 'LoanRepay' ? keep : update), isMain: true })}`;
+  return html`${remove}${actionButton(id, { ...(isSameKind && ledger !== 'LoanRepay' ? keep : update), isMain })}`;
 }
 
 export function actionButtons(row: BankReviewRow, ledger: LedgerKind, choices: ReviewChoices): Markup {
@@ -86,7 +88,7 @@ export function mappingField(meta: BankTransactionMeta, ledger: LedgerKind, isWa
 
 /** Money moved to a linked brokerage, which tells of it too. */
 export function brokerageFields(meta: BankTransactionMeta, chosen: string): Markup | string {
-  const { bankImportId: id, importState, brokerageCandidates = [] } = meta;
+  const { bankImportId: id, importState, ledgerLink, brokerageCandidates = [] } = meta;
   if (brokerageCandidates.length === 0 || !['new', 'needs_review', 'baseline'].includes(importState)) return '';
   const accounts = brokerageCandidates.map(({ accountId, label }) => ({ value: accountId, label }));
   const [{ brokerageName }] = brokerageCandidates;
@@ -94,7 +96,8 @@ export function brokerageFields(meta: BankTransactionMeta, chosen: string): Mark
     classes: 'bankSyncBrokerageTransfer',
     label: `Already represented by ${brokerageCandidates.length === 1 ? brokerageName : 'the selected brokerage'}`,
     description: 'Leave this payment to the brokerage account, which counts it already.',
+    isMain: ledgerLink !== null,
   });
   return html`<div class="bankReviewBrokerage"><p>This payment may already be represented by a connected brokerage account.</p>
-${selectField(id, 'brokerage', 'Brokerage account', accounts, chosen)}${button}<p class="caption">You can also import this payment normally below.</p></div>`;
+${selectField(id, 'brokerage', 'Brokerage account', accounts, chosen)}${button}${ledgerLink ? '' : html`<p class="caption">You can also import this payment normally below.</p>`}</div>`;
 }

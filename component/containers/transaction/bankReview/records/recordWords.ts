@@ -42,11 +42,12 @@ const doubts: Record<BankReviewReason, string> = {
   dated_ahead: 'This was on its way when you linked the bank. Add it only if your opening balance is without it.',
 };
 
-function describeReview({ reconciliation, ledgerLink, classification, asksAmount }: BankTransactionMeta): string {
+function describeReview({ reconciliation, ledgerLink, brokerageCandidates, classification, asksAmount }: BankTransactionMeta): string {
   if (reconciliation?.requiresAction && reconciliation.candidates.length > 0)
     return reconciliation.candidates.some(({ bankImportId }) => bankImportId)
       ? 'Check whether these bank records belong to the same payment.'
       : doubts.possible_duplicate;
+  if (ledgerLink && brokerageCandidates?.length) return 'A connected brokerage account may count this payment as well.';
   if (ledgerLink) return 'The bank changed or removed this transaction after it was imported. Check the linked ledger entry.';
   if (asksAmount) return 'Enter what this payment came to in your own currency before importing it.';
   const [reason] = classification.reviewReasons ?? [];
@@ -64,9 +65,9 @@ export function describeDoubt({ reconciliation, classification }: BankTransactio
   return reason ? doubts[reason as BankReviewReason] : '';
 }
 
-/** An imported payment that the bank shows no more: about anything else of it there is a question. */
-export function isWithdrawn({ importState, ledgerLink, reconciliation }: BankTransactionMeta): boolean {
-  return importState === 'needs_review' && ledgerLink !== null && !reconciliation?.requiresAction;
+/** An imported payment that the bank shows no more: about anything else of it there is a question, or a brokerage may count it. */
+export function isWithdrawn({ importState, ledgerLink, reconciliation, brokerageCandidates }: BankTransactionMeta): boolean {
+  return importState === 'needs_review' && ledgerLink !== null && !reconciliation?.requiresAction && !brokerageCandidates?.length;
 }
 
 export function reviewState(meta: BankTransactionMeta): RecordState {
