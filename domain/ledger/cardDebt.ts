@@ -4,32 +4,28 @@ import { isAmountOwed, type LedgerEntry } from './entry';
 import { kindRules, newDebtOf } from './kinds';
 
 /**
- * A credit card owes what its rows add up to, and what it owed before the first of them. This gives the latter. It follows from the
- * last row "Owed on this day", which holds all that is older. Where nobody has told any, old bills tell the least that was owed.
+ * What is owed on a credit card, below zero in the user's favour: what its last row "Owed on this day" says, and what has come
+ * since. Where nobody has told any, it is what all of its rows add up to, and what old bills had paid beyond them.
  */
-export function owedBeforeRows(rowsOfCard: readonly LedgerEntry[]): Pence {
-  const told = rowsOfCard.filter(isAmountOwed);
-  if (told.length === 0) return paidByOldBills(rowsOfCard);
-  const last = told.reduce((one, other) => (isHeldBy(one, other) ? one : other));
-  return toPence(last.amount) - sumOf(rowsOfCard.filter((row) => isHeldBy(last, row)).map(newDebtOf));
+export function owedOnCard(rowsOfCard: readonly LedgerEntry[]): Pence {
+  const [told, ...others] = rowsOfCard.filter(isAmountOwed);
+  if (!told) return sumOf(rowsOfCard.map(newDebtOf)) + owedBeforeRows(rowsOfCard);
+  const last = others.reduce((latest, row) => (isAfter(latest)(row) ? row : latest), told);
+  return toPence(last.amount) + sumOf(rowsOfCard.filter(isAfter(last)).map(newDebtOf));
 }
 
-/** Of the same day it holds what was in the ledger by then. Files come later, but tell of what was mostly bought before. */
-function isHeldBy(owed: LedgerEntry, row: LedgerEntry): boolean {
-  if (row.date !== owed.date) return parseDay(row.date)! < parseDay(owed.date)!;
-  return (row.id ?? Infinity) < owed.id! || (row.inOpening !== undefined && !isAmountOwed(row));
-}
-
-/** A card's bill that was paid before the opening balance was counted. */
-export function isOldBill(row: LedgerEntry): boolean {
-  return row.inOpening === 'holds' && kindRules[row.ledger].account === 'borrowed' && !isAmountOwed(row);
+/** Of the same day it is what came into the ledger later; but files, which come later, tell of what was mostly bought before. */
+function isAfter(told: LedgerEntry): (row: LedgerEntry) => boolean {
+  const day = parseDay(told.date)!;
+  const isFromFile = (row: LedgerEntry) => row.inOpening !== undefined && !isAmountOwed(row);
+  return (row) => (row.date === told.date ? !isFromFile(row) && (row.id ?? Infinity) > told.id! : parseDay(row.date)! > day);
 }
 
 /**
  * Last year's files have a card's bills, but not all that these paid for. As nobody pays more than is owed, whatever a bill paid
  * beyond the card's rows had been owed before them.
  */
-function paidByOldBills(rowsOfCard: readonly LedgerEntry[]): Pence {
+function owedBeforeRows(rowsOfCard: readonly LedgerEntry[]): Pence {
   if (!rowsOfCard.some(isOldBill)) return 0;
   const steps = rowsOfCard.map((row) => ({ day: payableFrom(row), isBill: isOldBill(row), debt: newDebtOf(row) }));
   let [owed, before] = [0, 0];
@@ -39,6 +35,11 @@ function paidByOldBills(rowsOfCard: readonly LedgerEntry[]): Pence {
     if (isBill) before = Math.max(before, -owed);
   }
   return before;
+}
+
+/** A bill that was paid before the opening balance was counted. */
+function isOldBill({ ledger, inOpening }: LedgerEntry): boolean {
+  return inOpening === 'holds' && kindRules[ledger].account === 'borrowed';
 }
 
 /** Banks book a purchase within so many days, and its bill may have been paid by then. */

@@ -49,10 +49,13 @@ export function debtOf(row: LedgerEntry): Pence {
   return cashOf(row) * debtSigns[kindRules[row.ledger].account];
 }
 
-/** A purchase is owed whole from its first day, however many months it is spread over. */
-export function newDebtOf(row: LedgerEntry): Pence {
-  return debtOf(row.dpa ? { ...row, amount: row.dpa.specific === 1 ? row.dpa.total : 0 } : row);
+/** A purchase is paid or owed whole from its first day, however many months it is spread over. */
+function wholeOf(row: LedgerEntry): LedgerEntry {
+  return row.dpa ? { ...row, amount: row.dpa.specific === 1 ? row.dpa.total : 0 } : row;
 }
+
+export const newCashOf = (row: LedgerEntry): Pence => cashOf(wholeOf(row));
+export const newDebtOf = (row: LedgerEntry): Pence => debtOf(wholeOf(row));
 
 /** Whether the row moves the user's cash, or only what is owed on its card. A card taken off the list counts as paid. */
 export function movesCash({ ledger, inOpening }: Pick<LedgerEntry, 'ledger' | 'inOpening'>, isOnCreditCard: boolean): boolean {

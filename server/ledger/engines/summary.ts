@@ -1,7 +1,8 @@
 import type { CardLists } from '#domain/config';
 import { lastDayOfPreviousMonth, monthIndexOfDay, type Day } from '#domain/dates';
-import { isBaselineIncome, isInterest } from '#domain/ledger/entry';
-import { cashOf, kindRules } from '#domain/ledger/kinds';
+import { groupBy } from '#domain/groupBy';
+import { isBaselineIncome, isInterest, type LedgerEntry } from '#domain/ledger/entry';
+import { movesCash, newCashOf } from '#domain/ledger/kinds';
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import { remembered } from '#domain/remembered';
@@ -9,7 +10,7 @@ import type { PortfolioWorth } from '#server/brokerage/portfolio';
 import type { Loan } from '#server/planning/loans/agreement';
 import { loanSchedule, outstandingOn, type LoanPaymentRecord } from '#server/planning/loans/schedule';
 import type { LedgerBook, LedgerMonth } from '../book';
-import { debtOnCards, moneyOnCards } from './cards';
+import { debtOnCards, owedOn } from './cards';
 import type { ReserveMovement } from './reserve';
 
 /** Everything the user owns and owes. */
@@ -61,8 +62,8 @@ function lastMonthsNetWorth(wealth: Wealth): Pence | null {
 }
 
 /**
- * Cash that moved and card debt that is left by the end of a month. A card that is no credit card any more
- * owes nothing: what was owed there was paid for, and it does not matter in how many repayments.
+ * Cash that moved by the end of a month. A card that is no credit card any more owes nothing: what was owed there was paid for,
+ * and it does not matter in how many repayments.
  * Before the month of the opening balance nobody knows what there was, whatever older payments are entered.
  */
 function ledgerStanding(
@@ -70,19 +71,20 @@ function ledgerStanding(
   lastMonth: number,
 ): { cash: Pence; isKnown: boolean } {
   const known = [...book].filter(([month]) => month <= lastMonth).map(([, rows]) => rows);
-  let cash = sumOf(known.map(cashWithoutCards));
-  for (const [card, { bought, borrowed, atOpening }] of moneyOnCards(book, lastMonth)) {
-    if (cards.CREDIT.includes(card)) cash += borrowed;
-    else cash -= bought + (formerCredit.includes(card) ? atOpening : 0);
-  }
+  const credit = new Set([...cards.CREDIT, ...formerCredit]);
+  const moved = known.flatMap((rows) => [...cashByCard(rows)].map(([card, cash]) => (credit.has(card) ? cash.ifCredit : cash.ifDebit)));
+  const cash = sumOf(moved) - sumOf(formerCredit.map((card) => owedOn(book, card, lastMonth)));
   const opensLater = [...book].some(([month, rows]) => month > lastMonth && hasOpening(rows));
   return { cash, isKnown: known.length > 0 && !opensLater };
 }
 
-/** Loan payments: what moves cash whatever the user's cards are. */
-const cashWithoutCards = remembered((rows: LedgerMonth): Pence =>
-  sumOf(rows.filter(({ ledger, inOpening }) => kindRules[ledger].account === 'cash' && inOpening !== 'holds').map(cashOf)),
-);
+/** What a month's payments moved, by their card: on a credit card purchases are owed instead. */
+const cashByCard = remembered((rows: LedgerMonth): ReadonlyMap<string, { ifCredit: Pence; ifDebit: Pence }> => {
+  const sumIf = (some: readonly LedgerEntry[], isOnCredit: boolean) =>
+    sumOf(some.filter((row) => movesCash(row, isOnCredit)).map(newCashOf));
+  const ofCard = groupBy(rows, ({ card = '' }) => card);
+  return new Map([...ofCard].map(([card, some]) => [card, { ifCredit: sumIf(some, true), ifDebit: sumIf(some, false) }]));
+});
 
 const hasOpening = remembered((rows: LedgerMonth): boolean => rows.some(isBaselineIncome));
 

@@ -1,8 +1,7 @@
 import { contract } from '#domain/api/contract';
-import { isAmountOwed, type LedgerEntry } from '#domain/ledger/entry';
-import { owedBeforeRows } from '#domain/ledger/cardDebt';
-import { cashOf, kindRules, movesCash, newDebtOf } from '#domain/ledger/kinds';
-import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
+import { owedOnCard } from '#domain/ledger/cardDebt';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { cashOf, kindRules, movesCash } from '#domain/ledger/kinds';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import { EventBus } from '../eventBus';
@@ -73,10 +72,10 @@ function show(summary: Partial<FinancialSummary>, question: number): void {
 
 /** Moves every figure as the server will once it has the same rows. */
 export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): void {
-  const sums: Sums = { cash: 0, reserve: 0, funds: new Map(), debts: new Map() };
+  const sums: Sums = { cash: 0, reserve: 0, funds: new Map() };
   for (const row of taken) addRow(row, -1, sums);
   for (const row of put) addRow(row, 1, sums);
-  const { cash, reserve, funds, debts } = sums;
+  const { cash, reserve, funds } = sums;
   move(cash, 'SERVER_DISPOSABLE', 'SERVER_ASSETS', 'SERVER_NET_WORTH');
   move(reserve, 'SERVER_ASSETS', 'SERVER_NET_WORTH');
   for (const [fund, pence] of funds) {
@@ -84,8 +83,8 @@ export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerE
     // What the fund holds was never free to spend.
     move(pence, 'SERVER_DISPOSABLE');
   }
-  const changes = [...debts].map(([card, pence]) => ({ card, delta: fromPence(pence + movedBefore(card, taken, put)) }));
-  if (changes.length > 0) moveCardBalances(changes);
+  const cards = UserState.CARDS.CREDIT.filter((card) => [...taken, ...put].some((row) => row.card === card));
+  if (cards.length > 0) moveCardBalances(cards.map((card) => ({ card, delta: fromPence(movedDebt(card, taken, put)) })));
 }
 
 /** Money goes into the user's funds, or comes back when negative: what they hold isn't free to spend. */
@@ -98,8 +97,6 @@ interface Sums {
   cash: Pence;
   reserve: Pence;
   funds: Map<string, Pence>;
-  /** What is owed more on each credit card. */
-  debts: Map<string, Pence>;
 }
 
 function addRow(row: LedgerEntry, direction: 1 | -1, sums: Sums): void {
@@ -110,7 +107,6 @@ function addRow(row: LedgerEntry, direction: 1 | -1, sums: Sums): void {
   if (movesCash(row, isOwed)) sums.cash += cashOf(row) * direction;
   if (account === 'reserve') sums.reserve += amount;
   if (sinkingFund) sums.funds.set(sinkingFund, (sums.funds.get(sinkingFund) ?? 0) + amount);
-  if (isOwed) sums.debts.set(card, (sums.debts.get(card) ?? 0) + newDebtOf(row) * direction);
 }
 
 /** A figure that the server keeps to itself stays unknown. */
@@ -121,18 +117,12 @@ function move(pence: Pence, ...figures: Figure[]): void {
   }
 }
 
-/** What was owed on a card before its first row follows from amounts owed or old bills, and changes only with rows as old. */
-function movedBefore(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence {
-  const { LIST } = FinancialState.TRANSACTION;
-  const [opening, come] = [findOpeningDay(LIST), new Set(put)];
-  const [before, now] = [taken, put].map((rows) => rows.filter((row) => row.card === card));
-  const others = LIST.filter((row) => row.card === card && !come.has(row));
-  const told = [...before, ...now].some(isAmountOwed) ? [] : others.filter(isAmountOwed);
-  const isOld = (row: LedgerEntry) => isAmountOwed(row) || isUpToOpening(row.date, opening);
-  if (told.length === 0 && ![...before, ...now].some(isOld)) return 0;
-  // An amount owed that stays holds all older rows, whatever these are.
-  const rows = told.length > 0 ? told : others;
-  return owedBeforeRows([...rows, ...now]) - owedBeforeRows([...rows, ...before]);
+/** What is owed more on a card: its other rows say what the changed ones mean there. */
+function movedDebt(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence {
+  const come = new Set(put);
+  const others = FinancialState.TRANSACTION.LIST.filter((row) => row.card === card && !come.has(row));
+  const [before, now] = [taken, put].map((rows) => owedOnCard([...others, ...rows.filter((row) => row.card === card)]));
+  return now - before;
 }
 
 /** A card in the user's favour owes nothing, so debts don't simply add up. */

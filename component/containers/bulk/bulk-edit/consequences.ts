@@ -2,16 +2,13 @@ import { formatMoney } from '#core/amounts';
 import type { CardLists } from '#domain/config';
 import type { BulkObstacle } from '#domain/ledger/bulk';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { owedBeforeRows } from '#domain/ledger/cardDebt';
-import { cashOf, debtOf, movesCash } from '#domain/ledger/kinds';
+import { owedOnCard } from '#domain/ledger/cardDebt';
+import { cashOf, movesCash } from '#domain/ledger/kinds';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { cardOf } from './selection';
 
 const RETURNED = 'returned to your main account';
 const REMOVED = 'removed from your main account';
-
-const takenOff = (card: string) => `taken off what you owe on ${card}`;
-const owedAgain = (card: string) => `owed on ${card} again`;
 
 /** Where the money of some rows of the ledger goes when they are deleted, each place with its sum. */
 export function describeDeletion(entries: readonly LedgerEntry[], ledger: readonly LedgerEntry[], cards: CardLists): string {
@@ -21,26 +18,18 @@ export function describeDeletion(entries: readonly LedgerEntry[], ledger: readon
     [REMOVED, 0],
   ]);
   const add = (place: string, pence: Pence) => sums.set(place, (sums.get(place) ?? 0) + pence);
-  for (const entry of entries) {
-    const isOwed = cards.CREDIT.includes(cardOf(entry));
-    if (entry.sinkingFund) add(`returned to ${entry.sinkingFund}`, toPence(entry.amount));
-    else if (isOwed) {
-      const debt = debtOf(entry);
-      add(debt > 0 ? takenOff(cardOf(entry)) : owedAgain(cardOf(entry)), Math.abs(debt));
-    }
-    if (entry.sinkingFund || !movesCash(entry, isOwed)) continue;
-    const cash = cashOf(entry);
-    add(cash > 0 ? REMOVED : RETURNED, Math.abs(cash));
-  }
   const deleted = new Set(entries.map(({ id }) => id));
   for (const card of cards.CREDIT) {
     const rows = ledger.filter((row) => cardOf(row) === card);
-    const before = owedBeforeRows(rows.filter(({ id }) => !deleted.has(id))) - owedBeforeRows(rows);
-    // Of what an old bill has paid nothing is owed again without it, and a purchase that it has paid was owed no more.
-    const [place, other] = before > 0 ? [takenOff(card), owedAgain(card)] : [owedAgain(card), takenOff(card)];
-    add(place, -Math.abs(before));
-    // Without an amount owed the debt may change by more than the deleted payments come to.
-    add(other, -Math.min(0, sums.get(place)!));
+    const moved = owedOnCard(rows.filter(({ id }) => !deleted.has(id))) - owedOnCard(rows);
+    add(moved > 0 ? `owed on ${card} again` : `taken off what you owe on ${card}`, Math.abs(moved));
+  }
+  for (const entry of entries) {
+    const isOwed = cards.CREDIT.includes(cardOf(entry));
+    if (entry.sinkingFund) add(`returned to ${entry.sinkingFund}`, toPence(entry.amount));
+    if (entry.sinkingFund || !movesCash(entry, isOwed)) continue;
+    const cash = cashOf(entry);
+    add(cash > 0 ? REMOVED : RETURNED, Math.abs(cash));
   }
   const sentences = [...sums]
     .filter(([, pence]) => pence > 0)

@@ -60,7 +60,7 @@ test('the warning names each place that the money goes to', () => {
   );
   expect(describeDeletion(choose({ ledger: 'CreditRepay' }).entries, ledger, cards)).toBe(
     'This cannot be undone. £20.00 will be returned to your main account. £5.00 will be removed from your main account. ' +
-      '£20.00 will be owed on Amex again. £5.00 will be taken off what you owe on Amex.',
+      '£15.00 will be owed on Amex again.',
   );
 });
 
