@@ -73,7 +73,8 @@ export interface RowUpdates {
 /** Everything that changes rows of the ledger; `loans.ts` has what concerns loans alone. */
 export const ledgerChanges = {
   'POST /insert/spending': { body: form<NewSpending>(), answers: form<StoredRows>() },
-  'POST /insert/income': { body: form<NewPayment>(), answers: form<StoredRows>() },
+  /** The card is a credit card that money came back onto. */
+  'POST /insert/income': { body: form<NewPayment & { card?: string }>(), answers: form<StoredRows>() },
   'POST /insert/credit': {
     body: form<NewRow & { card: string; action: CreditAction | 'amount_owed'; year: string }>(),
     answers: form<StoredRows>(),

@@ -173,6 +173,11 @@ export function isBaselineIncome(entry: Pick<LedgerEntry, 'ledger' | 'name' | 'c
   return entry.ledger === 'Income' && isBaseline(entry.name) && isBaseline(entry.category);
 }
 
+/** The category of money back. Whoever has taken it off their list files refunds as they like. */
+export const REFUND = 'Refund';
+
+export const isRefund = ({ category }: Pick<LedgerEntry, 'category'>): boolean => category === REFUND;
+
 /** What a credit card owed on a day, by its bank's word; below zero in the user's favour. It moves no money. */
 export function isAmountOwed({ ledger, category }: Pick<LedgerEntry, 'ledger' | 'category'>): boolean {
   return ledger === 'CreditRepay' && isBaseline(category);

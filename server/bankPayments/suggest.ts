@@ -1,5 +1,6 @@
 import { fitsPayment, mentions } from '#domain/ledger/bankPayments';
 import { namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from '#domain/ledger/cardMovements';
+import { REFUND } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
 import { statementOf } from '#server/core/database';
 import { ledgerDay, type BankRecord } from './bankRecord';
@@ -185,8 +186,6 @@ function namesOwnAccount({ household, record, text }: Payment, isMeant = (_accou
   const others = [...household.accounts.values()].filter((each) => each.id !== record.accountId && isMeant(each));
   return others.some(({ institutionName, name }) => mentions(text, institutionName) || mentions(text, name));
 }
-
-const REFUND = 'Refund';
 
 /** What the user's ledger says of a merchant that was typed, or paid elsewhere. Who has only ever paid the user is no shop. */
 function ownMerchant(

@@ -29,6 +29,7 @@ import {
   readDescription,
   readFund,
   readName,
+  readReceivingCard,
 } from './entryRules';
 import { admitLoanPayment } from './loanPayments';
 import { checkInOpening, forgetCountedTwice } from './opening';
@@ -66,7 +67,11 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
     card: (value, edited) => ({ card: readOwnCard(value, edited, readCard) }),
     sinkingFund: (value, { context, userId }) => ({ sinkingFund: presentFundName(context.store, userId, readFund(value, false)) }),
   },
-  Income: { ...payment, name: (value) => ({ name: readName(value, 'source') }) },
+  Income: {
+    ...payment,
+    name: (value) => ({ name: readName(value, 'source') }),
+    card: (value, { context, userId }) => ({ card: readReceivingCard(readCards(context.store, userId), value) }),
+  },
   CreditRepay: {
     amount,
     date,

@@ -10,6 +10,7 @@ import { spreadProblem } from '#domain/instalments';
 import type { CreditAction } from '#domain/ledger/entry';
 import { toPence } from '#domain/money';
 import type { LedgerInserts } from './entries/ledgerInserts';
+import { findRefundedCard } from './entries/refundedCard';
 import type { Sent } from './entries/newEntries';
 import { EntryForm, typedFields } from './entryForm';
 import type { ManualEntryMode } from './entryModes';
@@ -182,7 +183,8 @@ export class EntryAdding {
     if (!fields) return null;
     const { amount, date, merchantInput: name, category, merchantRegion: region } = fields;
     learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
-    return this.inserts.addIncome({ amount, name, category, date, region });
+    const card = findRefundedCard({ amount, name, category, date });
+    return this.inserts.addIncome({ amount, name, category, date, region, ...(card && { card }) });
   }
 
   #addCreditMovement(action: CreditAction | 'amount_owed'): ReturnType<Adding> {

@@ -12,6 +12,7 @@ import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fak
 import { dayOf, formatDay } from '#domain/dates';
 import '../../../ui/styles/main.css';
 import { askAmountOwed } from './askAmountOwed';
+import { findRefundedCard } from './entries/refundedCard';
 import { InputLedger } from './input-ledger';
 import { ManualEntry } from './manual-entry/manual-entry';
 
@@ -510,6 +511,20 @@ test('a shop that gave money back brings the category that such an entry had las
   EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
   await userEvent.keyboard('tesco{Tab}');
   expect(field('category').value, 'typed in full').toBe('Gifts');
+});
+
+test('a refund goes back onto the credit card that paid, and says so', async () => {
+  goOn();
+  const bought: LedgerEntry = { ledger: 'Spending', name: 'Zara', category: 'Clothes', amount: 80, card: 'Amex', date: '02/03/2026' };
+  FinancialState.TRANSACTION.LIST = [{ ...bought, card: 'Monzo', amount: 5, date: '04/03/2026' }, bought];
+  const cardOf = (amount: number, category = 'Refund') => findRefundedCard({ name: 'ZARA', amount, category, date: today() });
+  expect([cardOf(80), cardOf(81), cardOf(4), cardOf(80, 'Salary')]).toEqual(['Amex', '', '', '']);
+  EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
+  await userEvent.keyboard('Zara{Tab}30');
+  pick('category', 'Refund');
+  field('addToLedger').click();
+  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Zara is in your ledger, on Amex.'));
+  expect([sent[0].body.card, FinancialState.SERVER_DISPOSABLE]).toEqual(['Amex', 100]);
 });
 
 test('a cost is spread to the penny while one types, and any number of months leaves the page alive', async () => {

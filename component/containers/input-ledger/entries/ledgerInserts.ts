@@ -85,7 +85,7 @@ export class LedgerInserts {
     return reply;
   }
 
-  async addIncome(income: Payment): Promise<Sent> {
+  async addIncome(income: Payment & { card?: string }): Promise<Sent> {
     const { amount, name, category, date } = income;
     const row: LedgerEntry = { ledger: 'Income', ...income, optimistic: true };
     const reply = await this.#entries.add(
@@ -94,7 +94,7 @@ export class LedgerInserts {
       {
         put: [row],
         warn: warnOf(name, amount, date),
-        record: { title: `Added income: ${name}`, amount, details: ['Manual entry', category, date] },
+        record: { title: `Added income: ${name}`, amount, details: ['Manual entry', category, income.card, date] },
       },
     );
     if (reply.success) sayWhereItWent([row], reply);

@@ -46,7 +46,7 @@ export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): voi
   if (sayCountedTwice(rows, reply)) return;
   const message = describeHiddenRow(rows);
   if (message) return sayAdded(message);
-  const [{ ledger, name, date, amount }] = rows;
+  const [{ ledger, name, date, amount, card }] = rows;
   const status = UiElement.getId('manualEntryStatus').text('');
   // The form keeps its values: whoever wasn't sure and has pressed again reads that it counts twice.
   const isEqual = (entry: LedgerEntry) => entry.ledger === ledger && entry.name === name && entry.date === date && entry.amount === amount;
@@ -54,6 +54,8 @@ export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): voi
   const times = count > 1 ? ` ${count} times` : '';
   // In words: whoever writes the month first would take 04/01 for a day in April.
   const day = date === formatDate() ? '' : ` under ${formatLongDate(date)}`;
-  requestAnimationFrame(() => status.text(`${name} is in your ledger${times}${day}.`));
+  // Nobody has chosen where a refund goes.
+  const place = ledger === 'Income' && card ? `, on ${card}` : '';
+  requestAnimationFrame(() => status.text(`${name} is in your ledger${times}${day}${place}.`));
   status.el?.animate({ opacity: [1, 1, 0], offset: [0, 0.95, 1] }, { duration: statusMs, fill: 'forwards' });
 }

@@ -461,9 +461,10 @@ test('every kind of row opens the fields that it lets one change', async () => {
     row(4, { ledger: 'CreditRepay', name: 'Closed card', card: 'Closed card', action: 'repayment' }),
     row(5, { ledger: 'LoanRepay', name: 'Car', loanId: 7, lumetoBankTransaction: bank }),
     row(6, { ledger: 'LoanRepay', name: 'Boat', loanId: 8, amount: 40, overpaymentAmount: 15 }),
+    row(7, { ledger: 'Income', name: 'Zara', category: 'Refund', card: '' }),
   ]);
   const fields: Record<string, string[]> = {};
-  for (const name of ['Baseline', 'Shell', 'Broker', 'Closed card', 'Car', 'Boat']) {
+  for (const name of ['Baseline', 'Shell', 'Broker', 'Closed card', 'Car', 'Boat', 'Zara']) {
     await edit(name);
     const controls = document.querySelectorAll<HTMLInputElement>('.editingContainer :is(input, textarea, custom-select, custom-date)');
     fields[name] = [...controls].map(({ id, value }) => `${id}=${value}`);
@@ -475,6 +476,14 @@ test('every kind of row opens the fields that it lets one change', async () => {
     'Closed card': ['editAmount=40', 'editCard=Closed card', `editDate=${row(4).date}`],
     Car: ['editLoan=7', 'editOverpayment=0', `editDate=${row(5).date}`],
     Boat: ['editAmount=25', 'editLoan=8', 'editOverpayment=15', `editDate=${row(6).date}`],
+    Zara: [
+      'editAmount=40',
+      'editName=Zara',
+      'editCategory=Refund',
+      'editPaidInto=none',
+      'editRegion=United Kingdom',
+      `editDate=${row(7).date}`,
+    ],
   });
 });
 

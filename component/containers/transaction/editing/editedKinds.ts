@@ -3,12 +3,20 @@ import { regionOptions } from '#core/regionOptions';
 import { FinancialState } from '#core/state/financialState';
 import { incomeCategories } from '#core/state/spendingBuckets';
 import { UserState } from '#core/state/userState';
-import { BROKERAGE_INCOME, isAmountOwed, isBaselineIncome, movementOf, titleOfMovement, type LedgerEntry } from '#domain/ledger/entry';
+import {
+  BROKERAGE_INCOME,
+  isAmountOwed,
+  isBaselineIncome,
+  isRefund,
+  movementOf,
+  titleOfMovement,
+  type LedgerEntry,
+} from '#domain/ledger/entry';
 import { loanPaymentParts } from '#domain/ledger/filters';
 import { isLinkedToBank } from '../rows/loanPaymentRowTemplates';
 import type { EditField } from './editTemplates';
 
-export const NO_FUND = 'none';
+export const NONE = 'none';
 
 interface EditedKind {
   fields: (entry: LedgerEntry) => EditField[];
@@ -42,7 +50,16 @@ function fund({ sinkingFund: own }: LedgerEntry): EditField {
     .filter((name) => name.trim() !== '')
     .sort((first, second) => first.localeCompare(second));
   const field = choice('sinkingFund', 'Sinking Fund', own ?? '', options(names));
-  return { ...field, value: field.value || NO_FUND, options: [{ text: 'No Sinking Fund', value: NO_FUND }, ...field.options!] };
+  return { ...field, value: field.value || NONE, options: [{ text: 'No Sinking Fund', value: NONE }, ...field.options!] };
+}
+
+/** Only money back may have come onto a credit card. */
+function paidInto(entry: LedgerEntry): EditField[] {
+  const { card = '' } = entry;
+  const { CREDIT } = UserState.CARDS;
+  if (!card && !(isRefund(entry) && CREDIT.length > 0)) return [];
+  const field = choice('card', 'Paid Into', card, options(CREDIT));
+  return [{ ...field, value: field.value || NONE, options: [{ text: 'Main Account', value: NONE }, ...field.options!] }];
 }
 
 function spendingFields(entry: LedgerEntry): EditField[] {
@@ -72,7 +89,7 @@ function incomeFields(entry: LedgerEntry): EditField[] {
     ];
   if (entry.brokerage) return [choice('category', 'Category', entry.category, options(BROKERAGE_INCOME)), date(entry)];
   const category = choice('category', 'Category', entry.category, options(incomeCategories()));
-  return [merchant(entry), amount(entry), category, region(entry), date(entry)];
+  return [merchant(entry), amount(entry), category, ...paidInto(entry), region(entry), date(entry)];
 }
 
 /** A bank's payment keeps its total and its day: only its loan and its parts are for the user to say. */

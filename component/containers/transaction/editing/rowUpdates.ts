@@ -5,7 +5,7 @@ import { FinancialState } from '#core/state/financialState';
 import type { RowUpdates } from '#domain/api/ledgerChanges';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { toPence } from '#domain/money';
-import { NO_FUND } from './editedKinds';
+import { NONE } from './editedKinds';
 import type { RowForm } from './rowForm';
 
 /** What was changed; null when it can't be taken, which the person has been told. */
@@ -13,7 +13,8 @@ export function readUpdates(form: RowForm, entry: LedgerEntry): RowUpdates | nul
   const changes = form.changes();
   if (!changes) return null;
   const updates = { ...changes } as RowUpdates;
-  if ('sinkingFund' in updates && updates.sinkingFund === NO_FUND) updates.sinkingFund = null;
+  if ('sinkingFund' in updates && updates.sinkingFund === NONE) updates.sinkingFund = null;
+  if (updates.card === NONE) updates.card = '';
   if ('description' in updates) updates.description ||= null;
   const { sinkingFund: fund, card, amount } = { ...entry, ...(updates as Partial<LedgerEntry>) };
   if (!fund || entry.ledger !== 'Spending') return updates;
@@ -44,6 +45,6 @@ export function toRequest({ amount, ...updates }: RowUpdates): RowUpdates {
 export function followCard(form: RowForm): void {
   const fund = form.control('sinkingFund')!;
   const isUnavailable = isCreditCard(form.value('card'));
-  if (isUnavailable) new UiElement(fund).value(NO_FUND);
+  if (isUnavailable) new UiElement(fund).value(NONE);
   fund.closest<HTMLElement>('.field')!.hidden = isUnavailable;
 }

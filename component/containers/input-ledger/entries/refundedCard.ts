@@ -1,0 +1,21 @@
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import { parseDay } from '#domain/dates';
+import { isRefund, type LedgerEntry } from '#domain/ledger/entry';
+import { normaliseName } from '#domain/merchants';
+
+/**
+ * The credit card that money comes back onto: a refund goes to where the last purchase of that shop was paid from that came to at
+ * least as much. Empty for the main account.
+ */
+export function findRefundedCard(income: Pick<LedgerEntry, 'name' | 'category' | 'amount' | 'date'>): string {
+  if (!isRefund(income)) return '';
+  const [shop, day] = [normaliseName(income.name), parseDay(income.date)!];
+  // The ledger begins with its newest day.
+  const purchase = FinancialState.TRANSACTION.LIST.find(
+    ({ ledger, name, date, amount, dpa }) =>
+      ledger === 'Spending' && (dpa?.total ?? amount) >= income.amount && normaliseName(name) === shop && parseDay(date)! <= day,
+  );
+  const card = purchase?.card ?? '';
+  return UserState.CARDS.CREDIT.includes(card) ? card : '';
+}
