@@ -1,7 +1,8 @@
 import { addDays, dayOf } from '#domain/dates';
 import type { Store } from '#server/core/database';
+import { findNamedAccounts, readPayments, type BankMoney } from './bankMoney';
 import { selectRecords } from './bankRecord';
-import { findCapital, findCapitalOf, findNamedAccounts, readPayments, REPEATS_WITHIN_DAYS, type BankMoney } from './brokerages';
+import { findCapital, findCapitalOf, REPEATS_WITHIN_DAYS } from './brokerages';
 import { askAboutRow, isOpen, setFate, updateRecord } from './fate';
 import { removeRow } from './ledgerRows';
 import { matchRecords } from './matchRecords';

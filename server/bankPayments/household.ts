@@ -10,7 +10,7 @@ import type { Loan } from '#server/planning/loans/agreement';
 import { dueMonth } from '#server/planning/loans/dueMonth';
 import { loanSchedule } from '#server/planning/loans/schedule';
 import { readLoanPayments, readLoans, type LoanPayment } from '#server/planning/loans/storedLoans';
-import { readTransfers, type Transfer } from './brokerages';
+import { readTransfers, type Transfer } from './transfers';
 
 /** A linked bank account, as far as its payments depend on it. */
 export interface HouseholdAccount {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { cutName, type BankMoney } from '#server/bankPayments/brokerages';
+import { cutName, type BankMoney } from '#server/bankPayments/bankMoney';
 import { followTransfers, newestActivity } from '#server/bankPayments/followTransfers';
 import { startWork } from '#server/bankPayments/work';
 import { tellOfLink, tellPracticeEnded } from '#server/consent/realServices';

@@ -1,16 +1,11 @@
 import { nameOfPayment, type FilePayment, type FoundPayment, type ReviewedPayment } from '#domain/bulkImport';
 import { addDays, parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
-import {
-  findCapital,
-  findNamedAccounts,
-  readPayments,
-  REPEATS_WITHIN_DAYS,
-  type BankMoney,
-  type Transfer,
-} from '#server/bankPayments/brokerages';
+import { findNamedAccounts, readPayments, type BankMoney } from '#server/bankPayments/bankMoney';
+import { findCapital, REPEATS_WITHIN_DAYS } from '#server/bankPayments/brokerages';
 import { findInLedger } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
+import type { Transfer } from '#server/bankPayments/transfers';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 import { findKept, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
