@@ -1,29 +1,37 @@
 import type { CardLists } from '#domain/config';
 import { groupBy } from '#domain/groupBy';
 import { owedOnCard } from '#domain/ledger/cardDebt';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { isAmountOwed, type LedgerEntry } from '#domain/ledger/entry';
 import { kindRules, newDebtOf } from '#domain/ledger/kinds';
 import type { CardBalance } from '#domain/ledger/replies';
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import { remembered } from '#domain/remembered';
-import type { LedgerBook, LedgerMonth } from '../book';
+import { monthsOf, type LedgerBook, type LedgerMonth } from '../book';
 
 const isOnCard = ({ ledger }: LedgerEntry): boolean => !['cash', 'reserve'].includes(kindRules[ledger].account);
 
-const owedNow = remembered((book: LedgerBook): ReadonlyMap<string, Pence> => {
-  const rows = [...book.values()].flatMap((month) => month.filter(isOnCard));
-  return new Map([...groupBy(rows, ({ card = '' }) => card)].map(([card, rowsOfCard]) => [card, owedOnCard(rowsOfCard)]));
-});
+interface CardMonth {
+  rows: readonly LedgerEntry[];
+  newDebt: Pence;
+  /** One of them says what was owed on its day. */
+  isTold: boolean;
+}
 
-const newDebtIn = remembered((rows: LedgerMonth): ReadonlyMap<string, Pence> => {
-  const ofCard = groupBy(rows.filter(isOnCard), ({ card = '' }) => card);
-  return new Map([...ofCard].map(([card, rowsOfCard]) => [card, sumOf(rowsOfCard.map(newDebtOf))]));
+const NOTHING: CardMonth = { rows: [], newDebt: 0, isTold: false };
+
+const byCard = remembered((month: LedgerMonth): ReadonlyMap<string, CardMonth> => {
+  const cards = groupBy(month.filter(isOnCard), ({ card = '' }) => card);
+  return new Map([...cards].map(([card, rows]) => [card, { rows, newDebt: sumOf(rows.map(newDebtOf)), isTold: rows.some(isAmountOwed) }]));
 });
 
 /** What is owed on a card at the end of a month: as much as today, but for what came since. Below zero in the user's favour. */
 export function owedOn(book: LedgerBook, card: string, lastMonth = Number.POSITIVE_INFINITY): Pence {
-  const since = [...book].filter(([month]) => month > lastMonth).map(([, rows]) => newDebtIn(rows).get(card) ?? 0);
-  return (owedNow(book).get(card) ?? 0) - sumOf(since);
+  const months = monthsOf(book).map((month) => ({ month, ...(byCard(book.get(month)!).get(card) ?? NOTHING) }));
+  const debtOf = (some: readonly CardMonth[]) => sumOf(some.map(({ newDebt }) => newDebt));
+  // What is older than the last amount told is part of that.
+  const told = months.findIndex(({ isTold }) => isTold);
+  const owed = told < 0 ? owedOnCard(months.flatMap(({ rows }) => rows)) : owedOnCard(months[told].rows) + debtOf(months.slice(0, told));
+  return owed - debtOf(months.filter(({ month }) => month > lastMonth));
 }
 
 /** What is owed on all credit cards together; one in the user's favour owes nothing. */
