@@ -81,4 +81,5 @@ export const stepOrder = [
   'file-merchants-2-rows',
   'ledger-5-decided-payment',
   'ledger-6-in-opening',
+  'ledger-7-amount-owed',
 ] as const;

@@ -120,4 +120,9 @@ export const ledgerMigrations: Migration[] = [
     // Whether the opening balance 'holds' the row's money already, 'would' hold it if the row had an earlier day, or counts it 'twice'.
     sql: 'ALTER TABLE ledger_entries ADD COLUMN in_opening TEXT;',
   },
+  {
+    name: 'ledger-7-amount-owed',
+    // No table changes, but earlier versions would add what a card owes on a day to its other rows: they go on with their own copy.
+    sql: '',
+  },
 ];
