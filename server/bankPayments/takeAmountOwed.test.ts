@@ -37,6 +37,7 @@ function begin() {
       accounts[bank].transactions.push({ status, bookedOn: day, valuedOn: day, amount, counterparty, reference });
       if (status === 'booked') accounts[bank].balance += amount;
     },
+    sleep: (days: number) => void (time += days * DAY_MS),
     async read(days: number): Promise<void> {
       time += days * DAY_MS;
       await syncAccounts(context, async (bank) => structuredClone(accounts[bank]));
@@ -66,6 +67,17 @@ test('a linked credit card owes what its bank says, also after its bill and once
   pay('American Express', 'PAYMENT RECEIVED', 80_000);
   await read(1);
   expect(await standing()).toEqual([10, 0, 4200]);
+});
+
+test('a purchase from before that day comes on top if its bank shows it only later', async () => {
+  const { link, choose, pay, read, sleep, standing } = begin();
+  const credit = link('American Express');
+  await read(0);
+  pay('American Express', 'Tesco', -1000);
+  sleep(1);
+  choose(credit, 'Amex');
+  await read(0);
+  expect(await standing()).toEqual([810, 0, 5000]);
 });
 
 test('a bill that is on its way to the card is paid already', async () => {

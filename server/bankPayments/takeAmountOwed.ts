@@ -64,14 +64,16 @@ function isBillOnItsWay({ store, userId }: Household, card: string, payments: re
   return bills.some((pence) => !arrived.includes(pence));
 }
 
-/** What was bought before the account was linked, and is shown only now, its balance didn't hold yet. */
+/** What was bought before that day, and is shown only now, its balance didn't hold yet. */
 export function addToAmountOwed(store: Store, userId: number, accountId: string, added: readonly string[], raise: Raise): void {
-  const late = total(selectRecords(store, LATE, JSON.stringify(added)));
+  const late = total(selectRecords(store, LATE, { userId, accountId, added: JSON.stringify(added) }));
   if (late === 0) return;
   store.prepare('UPDATE ledger_entries SET pence = pence - ? WHERE user_id = ? AND source = ?').run(late, userId, accountId);
   raise('transactions');
 }
 
-const LATE = `WHERE import_id IN (SELECT value FROM json_each(?)) AND import_state = 'baseline' AND status = 'booked'`;
+const LATE = `
+  WHERE import_id IN (SELECT value FROM json_each(@added)) AND status = 'booked'
+    AND (import_state = 'baseline' OR booked_on < (SELECT max(day) FROM ledger_entries WHERE user_id = @userId AND source = @accountId))`;
 
 const total = (payments: readonly BankRecord[]): Pence => sumOf(payments.map(({ amount }) => amount));
