@@ -4,6 +4,7 @@ import { pause } from '#core/motion/motion';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { addDays, dayOf } from '#domain/dates';
+import { owedOnCard } from '#domain/ledger/cardDebt';
 import { isAmountOwed } from '#domain/ledger/entry';
 import { findOpeningDay } from '#domain/ledger/openingBalance';
 
@@ -14,11 +15,10 @@ const shownMs = 30_000;
 
 /** Without linked banks only the person knows what their credit cards owed when the ledger began. Nobody is asked twice. */
 export async function askAmountOwed(): Promise<void> {
-  const { TRANSACTION } = FinancialState;
-  if ((findOpeningDay(TRANSACTION.LIST) ?? 0) < addDays(dayOf(new Date()), -newForDays)) return;
+  const isAsked = () => UserState.CARDS.CREDIT.some(isUntold);
+  if (!isAsked()) return;
   while (isUserBusy()) await pause(lookMs);
-  const isTold = (card: string) => TRANSACTION.LIST.some((row) => row.card === card && isAmountOwed(row));
-  if (UserState.CARDS.CREDIT.every(isTold)) return;
+  if (!isAsked()) return;
   EventBus.emit('Notification:Show', {
     tone: 'info',
     eyebrow: 'Credit cards',
@@ -28,4 +28,14 @@ export async function askAmountOwed(): Promise<void> {
     action: { event: 'InputLedger:EnterAmountOwed', label: 'Enter Amount' },
     duration: shownMs,
   });
+}
+
+/** Later on it shows in a card that was paid more than the ledger knows of. Of a linked one its bank tells. */
+function isUntold(card: string): boolean {
+  const { LIST } = FinancialState.TRANSACTION;
+  const rows = LIST.filter((row) => row.card === card);
+  if (rows.some(isAmountOwed)) return false;
+  const isNew = (findOpeningDay(LIST) ?? 0) >= addDays(dayOf(new Date()), -newForDays);
+  const isLinked = rows.some(({ ledger, lumetoBankTransaction }) => ledger === 'Spending' && lumetoBankTransaction);
+  return isNew || (owedOnCard(rows) < 0 && !isLinked);
 }

@@ -159,6 +159,21 @@ test('whoever begins with credit cards is asked what they owe there, unless the 
   await vi.waitFor(() => expect(field('addToLedger').textContent).toBe('Correct Amount'));
 });
 
+test('in an old ledger a card is asked about once its bills came to more than was bought', async () => {
+  goOn();
+  const opening: LedgerEntry = { ledger: 'Income', date: '01/02/2020', amount: 5000, name: 'baseline', category: 'baseline' };
+  const bought: LedgerEntry = { ledger: 'Spending', date: '02/02/2020', amount: 700, name: 'Zara', category: 'Clothes', card: 'Amex' };
+  const paid: LedgerEntry = { ledger: 'CreditRepay', date: '12/02/2020', amount: 700, name: 'Amex', category: '', card: 'Amex' };
+  for (const [amount, count] of [
+    [700, 0],
+    [800, 1],
+  ]) {
+    FinancialState.TRANSACTION.LIST = [{ ...paid, amount }, bought, opening];
+    await askAmountOwed();
+    expect(warnings).toHaveLength(count);
+  }
+});
+
 test('Tab goes round in the form, and Escape closes it', async () => {
   const opener = Object.assign(document.createElement('button'), { id: 'transactionContent' });
   document.body.append(opener);
