@@ -1,4 +1,4 @@
-import { BASELINE, type LedgerEntry } from './entry';
+import { BASELINE, isAmountOwed, type LedgerEntry } from './entry';
 
 /** The kinds of rows that can be changed many at once. */
 export const BULK_LEDGERS = ['Spending', 'Income', 'CreditRepay'] as const;
@@ -26,7 +26,7 @@ export interface BulkRequest {
 /** The answer's code when the ledger has changed since the rows were chosen. */
 export const LEDGER_MOVED_ON = 'ledger_moved_on';
 
-export type BulkObstacle = 'opening' | 'brokerage' | 'fund';
+export type BulkObstacle = 'opening' | 'owed' | 'brokerage' | 'fund';
 
 /** Why a row stays as it is; null when it can take the change. */
 export function bulkObstacle(
@@ -34,6 +34,7 @@ export function bulkObstacle(
   toCreditCard: boolean,
 ): BulkObstacle | null {
   if (row.ledger === 'Income' && row.category.trim().toLowerCase() === BASELINE) return 'opening';
+  if (isAmountOwed(row)) return 'owed';
   if (row.brokerage) return 'brokerage';
   return row.sinkingFund && toCreditCard ? 'fund' : null;
 }

@@ -17,7 +17,7 @@ export const destinations: Record<NotificationDestination, Topic> = {
   'bank-recovery': 'LinkedBank:OpenRecovery',
   'brokerage-capital': 'BrokerageCapital:Review',
   'main-account': 'InputLedger:CorrectMainAccount',
-  'amount-owed': 'InputLedger:EnterAmountOwed',
+  'amount-owed': 'AmountsOwed:Open',
 };
 
 const defaultDuration = 5200;
@@ -76,8 +76,8 @@ declare module '#core/eventBus' {
     'Notification:DismissToast': void;
     'BankSync:OpenReview': SourceIds | undefined;
     'BrokerageCapital:Review': SourceIds;
+    'AmountsOwed:Open': SourceIds | undefined;
     'InputLedger:CorrectMainAccount': SourceIds | undefined;
-    'InputLedger:EnterAmountOwed': SourceIds | undefined;
     'LinkedBank:OpenRecovery': SourceIds;
     'LinkedBank:RenewAccess': SourceIds;
   }

@@ -23,6 +23,7 @@ interface Change {
 
 const refusals: Record<BulkObstacle, string> = {
   opening: 'The opening balance can only be changed by itself, in your ledger.',
+  owed: 'What a card owes on a day can only be changed by itself.',
   brokerage: 'Entries of a brokerage account can only be changed by the brokerage.',
   fund: 'Sinking funds can only be used with debit cards.',
 };

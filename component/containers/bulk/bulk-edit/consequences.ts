@@ -39,6 +39,7 @@ export function describeDeletion(entries: readonly LedgerEntry[], ledger: readon
 
 const reasons: Record<BulkObstacle, (count: number) => string> = {
   opening: () => 'the opening balance',
+  owed: (count) => (count === 1 ? 'an amount owed' : `${count} amounts owed`),
   brokerage: (count) => `${count} from a brokerage, which only the brokerage can change`,
   fund: (count) => `${count} paid from a sinking fund, which can’t move to a credit card`,
 };

@@ -25,7 +25,7 @@ function entry({ id, createdAt, tone, eyebrow, title, message, destination }: No
     ${eyebrow.toLowerCase() === tone ? null : html`<p class="notificationEntryEyebrow truncate">${eyebrow}</p>`}
     <h3 class="notificationEntryTitle">${title}</h3>
     <p class="notificationEntryMessage">${message}</p>
-    ${destination && html`<button class="notificationEntryOpen" type="button" data-notification-id="${id}" aria-label="Open: ${title}"></button>`}
+    ${destination && html`<button class="notificationEntryOpen" type="button" data-notification-id="${id}" aria-label="${destination === 'main-account' ? 'Correct Main Account' : 'Open'}: ${title}"></button>`}
   </li>`;
 }
 
