@@ -18,7 +18,7 @@ export function owedOnCard(rowsOfCard: readonly LedgerEntry[]): Pence {
 function isAfter(told: LedgerEntry): (row: LedgerEntry) => boolean {
   const day = parseDay(told.date)!;
   const isFromFile = (row: LedgerEntry) => row.inOpening !== undefined && !isAmountOwed(row);
-  return (row) => (row.date === told.date ? !isFromFile(row) && (row.id ?? Infinity) > told.id! : parseDay(row.date)! > day);
+  return (row) => (row.date === told.date ? !isFromFile(row) && (row.id ?? Infinity) > (told.id ?? Infinity) : parseDay(row.date)! > day);
 }
 
 /**

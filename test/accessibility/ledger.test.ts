@@ -28,7 +28,14 @@ test('nothing keeps anybody from writing into the ledger', async () => {
       },
     ],
     ...kinds.map((kind): Screens[number] => [kind, afterEscape(enter(kind))]),
-    ['import', afterEscape(enter('bulkImport'))],
+    [
+      'amounts owed',
+      async (page) => {
+        await afterEscape(enter('creditRepay'))(page);
+        await page.click('#correctAmountsOwed');
+      },
+    ],
+    ['import', afterEscape(afterEscape(enter('bulkImport')))],
   ]);
   expect(found).toEqual({});
 });

@@ -1,3 +1,4 @@
+import { AmountsOwed } from '#containers/amounts-owed/amounts-owed';
 import { Bulk } from '#containers/bulk/bulk';
 import { BulkEdit } from '#containers/bulk/bulk-edit/bulk-edit';
 import { BulkImport } from '#containers/bulk/bulk-import/bulk-import';
@@ -78,6 +79,7 @@ export const ContainerRegistry = {
       { container: Transaction },
       { container: TransactionGraphs },
       { container: InputLedger, children: [{ container: ManualEntry }] },
+      { container: AmountsOwed },
       { container: Bulk, children: [{ container: BulkEdit }, { container: BulkImport }] },
       { container: Insights, children: fiscalPanels },
       { container: InvestmentBar },

@@ -27,8 +27,8 @@ const restMs = 5 * 60_000;
 const valueOf = (id: string) => UiElement.getValue(id)?.trim() ?? '';
 
 /** The fields' texts by their ids, or null once those that are empty have been marked. */
-function readFields<Id extends string>(ids: Id[], isBalance?: boolean): (Record<Id, string> & { amount: number; date: string }) | null {
-  const { amount, isRefused } = readAmount('inputAmount', isBalance);
+function readFields<Id extends string>(...ids: Id[]): (Record<Id, string> & { amount: number; date: string }) | null {
+  const { amount, isRefused } = readAmount('inputAmount');
   if (isRefused) return null;
   const date = SpentDateInput.getValue();
   const texts = Object.fromEntries(ids.map((id) => [id, valueOf(id)])) as Record<Id, string>;
@@ -60,7 +60,6 @@ export class EntryAdding {
     spending: () => this.#addSpending(),
     income: () => this.#addIncome(),
     creditRepay: () => this.#addCreditMovement('repayment'),
-    amountOwed: () => this.#addCreditMovement('amount_owed'),
     restEasy: () => this.#addReserveMovement(),
     loanRepay: () => this.#addLoanPayment(),
   };
@@ -80,7 +79,7 @@ export class EntryAdding {
   isFirstPress(field: HTMLInputElement): boolean {
     const isFirst = field !== document.activeElement || field === this.#marked;
     this.#marked = null;
-    return isFirst && this.#sent !== '' && this.#sentTexts.get(field.id) === field.value;
+    return isFirst && this.#sent !== '' && this.#sentTexts.get(field.id) === readTexts([field.id])[0][1];
   }
 
   /** Whether what is typed next is a new beginning. */
@@ -147,7 +146,7 @@ export class EntryAdding {
   }
 
   #addSpending(): ReturnType<Adding> {
-    const fields = readFields(['merchantInput', 'category', 'cardType', 'sinkingFundSelect']);
+    const fields = readFields('merchantInput', 'category', 'cardType', 'sinkingFundSelect');
     if (!fields) return null;
     const { amount, date, merchantInput: name, category, cardType: card } = fields;
     const { months } = PaymentSpread;
@@ -179,7 +178,7 @@ export class EntryAdding {
   }
 
   #addIncome(): ReturnType<Adding> {
-    const fields = readFields(['merchantInput', 'category', 'merchantRegion']);
+    const fields = readFields('merchantInput', 'category', 'merchantRegion');
     if (!fields) return null;
     const { amount, date, merchantInput: name, category, merchantRegion: region } = fields;
     learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
@@ -187,24 +186,22 @@ export class EntryAdding {
     return this.inserts.addIncome({ amount, name, category, date, region, ...(card && { card }) });
   }
 
-  #addCreditMovement(action: CreditAction | 'amount_owed'): ReturnType<Adding> {
+  #addCreditMovement(action: CreditAction): ReturnType<Adding> {
     if (UserState.CARDS.CREDIT.length === 0) {
       showTransactionWarning('Credit Card Required', 'Add a credit card in Settings first.');
       return null;
     }
     // These stand in the place of the field.
     if (!valueOf('cardType') && markInvalid(['creditOutstandingCards'])) return null;
-    const fields = readFields(['cardType'], action === 'amount_owed');
+    const fields = readFields('cardType');
     if (!fields) return null;
     const { amount, date, cardType: card } = fields;
-    return action === 'amount_owed'
-      ? this.inserts.addAmountOwed({ amount, card, date })
-      : this.inserts.addCreditMovement({ amount, card, date, action });
+    return this.inserts.addCreditMovement({ amount, card, date, action });
   }
 
   #addReserveMovement(): ReturnType<Adding> {
     EntryForm.followMovement();
-    const fields = readFields(['category', 'cardType']);
+    const fields = readFields('category', 'cardType');
     if (!fields) return null;
     const { amount, date, category: name, cardType: flow } = fields;
     return this.inserts.addReserveMovement({ amount: flow === 'Withdraw' ? -amount : amount, name, date });

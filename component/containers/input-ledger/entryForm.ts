@@ -20,24 +20,20 @@ export const EntryForm = {
     return isEntryMode(mode) ? mode : 'spending';
   },
 
-  /** Whether it lists the credit cards, in place of the field for the card. */
-  get hasCreditCards(): boolean {
-    return entryModes[EntryForm.mode].fields.includes('creditOutstandingContainer');
-  },
-
   /** An entry like the last one of its kind keeps category and card; to another kind they mean nothing. */
   configure(mode: ManualEntryMode): void {
     const form = formOf();
     if (!form) return;
-    const keepsChoices = entryModes[mode].cards === entryModes[EntryForm.mode].cards;
+    const keepsChoices = mode === EntryForm.mode;
     const { add, fields, merchant = 'Merchant', amountPlaceholder = 'Amount', choiceNames = usualChoiceNames } = entryModes[mode];
     form.dataset.manualEntryMode = mode;
     for (const id of fieldsOfSomeModes) {
       const field = document.getElementById(id);
       if (field) field.hidden = !fields.includes(id);
     }
-    document.getElementById('cardField')?.classList.toggle('manualFieldWide', EntryForm.hasCreditCards);
-    UiElement.getId('cardType').el!.hidden = EntryForm.hasCreditCards;
+    const isRepayment = mode === 'creditRepay';
+    document.getElementById('cardField')?.classList.toggle('manualFieldWide', isRepayment);
+    UiElement.getId('cardType').el!.hidden = isRepayment;
     UiElement.getId('manualEntryTitle').value(mode);
     UiElement.getId('addToLedger').text(add);
     UiElement.getId('merchantInputLabel').text(merchant);

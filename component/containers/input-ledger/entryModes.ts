@@ -2,7 +2,7 @@ import type { SelectOption } from '#core/elements/inputTools';
 import { incomeCategories } from '#core/state/spendingBuckets';
 import { UserState } from '#core/state/userState';
 
-export type ManualEntryMode = 'spending' | 'income' | 'creditRepay' | 'amountOwed' | 'restEasy' | 'loanRepay';
+export type ManualEntryMode = 'spending' | 'income' | 'creditRepay' | 'restEasy' | 'loanRepay';
 
 interface EntryMode {
   /** Text of the button that adds the entry. */
@@ -21,7 +21,6 @@ interface EntryMode {
 }
 
 const options = (texts: readonly string[]): SelectOption[] => texts.map((text) => ({ text }));
-const creditCards = () => options(UserState.CARDS.CREDIT);
 /** Shows in place of a choice, and isn't offered. */
 export const prompt = (text: string): SelectOption => ({
   text,
@@ -49,16 +48,9 @@ export const entryModes: Record<ManualEntryMode, EntryMode> = {
   },
   creditRepay: {
     add: 'Repay Credit',
-    fields: ['cardField', 'creditOutstandingContainer', 'wrongAmountOwed', 'addCreditCashAdvance'],
+    fields: ['cardField', 'creditOutstandingContainer', 'addCreditCashAdvance'],
     firstField: 'inputAmount',
-    cards: creditCards,
-  },
-  amountOwed: {
-    add: 'Correct Amount',
-    fields: ['cardField', 'creditOutstandingContainer'],
-    firstField: 'inputAmount',
-    cards: creditCards,
-    amountPlaceholder: 'Owed on This Day',
+    cards: () => options(UserState.CARDS.CREDIT),
   },
   restEasy: {
     add: 'Add Rava Devi',

@@ -11,7 +11,6 @@ import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
 import { dayOf, formatDay } from '#domain/dates';
 import '../../../ui/styles/main.css';
-import { askAmountOwed } from './askAmountOwed';
 import { findRefundedCard } from './entries/refundedCard';
 import { InputLedger } from './input-ledger';
 import { ManualEntry } from './manual-entry/manual-entry';
@@ -135,45 +134,6 @@ test.each<[string, () => void | Promise<void>, string, Body]>([
   expect([field('inputAmount').value, warnings]).toEqual([expect.stringMatching(/^12[.,]50?$/), []]);
 });
 
-test('what a card owes can be corrected, also to nothing', async () => {
-  goOn();
-  EventBus.emit('InputLedger:OpenManual', { mode: 'creditRepay' });
-  document.querySelectorAll<HTMLElement>('.creditOutstandingCard')[1].click();
-  field('correctAmountOwed').click();
-  await userEvent.keyboard('0{Enter}');
-  const body = { card: 'Barclaycard', amount: 0, action: 'amount_owed' };
-  await vi.waitFor(() => expect(sent).toMatchObject([{ path: '/insert/credit', body }]));
-});
-
-test('whoever begins with credit cards is asked what they owe there, unless the ledger knows', async () => {
-  goOn();
-  const opening: LedgerEntry = { ledger: 'Income', date: today(), amount: 5000, name: 'baseline', category: 'baseline' };
-  const owed = ['Amex', 'Barclaycard'].map((card): LedgerEntry => ({ ...opening, ledger: 'CreditRepay', name: card, card }));
-  FinancialState.TRANSACTION.LIST = [opening, ...owed];
-  await askAmountOwed();
-  expect(warnings).toEqual([]);
-  FinancialState.TRANSACTION.LIST = [opening, owed[0]];
-  await askAmountOwed();
-  expect(warnings).toEqual([expect.stringMatching(/^Amount Owed: Enter what you owe/)]);
-  EventBus.emit('InputLedger:EnterAmountOwed', undefined);
-  await vi.waitFor(() => expect(field('addToLedger').textContent).toBe('Correct Amount'));
-});
-
-test('in an old ledger a card is asked about once its bills came to more than was bought', async () => {
-  goOn();
-  const opening: LedgerEntry = { ledger: 'Income', date: '01/02/2020', amount: 5000, name: 'baseline', category: 'baseline' };
-  const bought: LedgerEntry = { ledger: 'Spending', date: '02/02/2020', amount: 700, name: 'Zara', category: 'Clothes', card: 'Amex' };
-  const paid: LedgerEntry = { ledger: 'CreditRepay', date: '12/02/2020', amount: 700, name: 'Amex', category: '', card: 'Amex' };
-  for (const [amount, count] of [
-    [700, 0],
-    [800, 1],
-  ]) {
-    FinancialState.TRANSACTION.LIST = [{ ...paid, amount }, bought, opening];
-    await askAmountOwed();
-    expect(warnings).toHaveLength(count);
-  }
-});
-
 test('Tab goes round in the form, and Escape closes it', async () => {
   const opener = Object.assign(document.createElement('button'), { id: 'transactionContent' });
   document.body.append(opener);
@@ -268,7 +228,7 @@ test('a payment from before the opening balance is taken from the main account u
   goOn();
   await fillSpending();
   await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(warnings).toEqual([expect.stringContaining('It is older than your opening balance')]));
+  await vi.waitFor(() => expect(warnings).toEqual([expect.stringContaining('Your opening balance holds it already')]));
   expect(FinancialState.SERVER_DISPOSABLE).toBe(87.5);
   answer = () => ({ body: { success: false } });
   EventBus.emit('InputLedger:CorrectMainAccount');

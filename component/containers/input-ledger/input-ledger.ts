@@ -11,7 +11,6 @@ import '#core/ledger/ledgerTopics';
 import { regionOptions } from '#core/regionOptions';
 import { LumetoService } from '#core/service/lumetoService';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
-import { askAmountOwed } from './askAmountOwed';
 import { CreditCards } from './creditCards';
 import { correctMainAccount } from './entries/countedTwice';
 import { LedgerInserts } from './entries/ledgerInserts';
@@ -44,7 +43,7 @@ export class InputLedger extends Container {
   readonly #inserts = new LedgerInserts(this.#lumetoService);
   readonly #merchants = new MerchantField(new MerchantResolver(this.#lumetoService));
   readonly #panel = new EntryPanel();
-  readonly #cards = new CreditCards(this.#lumetoService, () => EntryForm.hasCreditCards && this.#panel.isOpen);
+  readonly #cards = new CreditCards(this.#lumetoService, () => EntryForm.mode === 'creditRepay' && this.#panel.isOpen);
   readonly #loans = new ManualLoanRepayment(this.#lumetoService, this.#inserts);
   readonly #adding = new EntryAdding(this.#inserts, this.#loans, () => this.#merchants.forgetChoices());
   /** What stands above it may grow a moment after the window has changed. */
@@ -56,12 +55,8 @@ export class InputLedger extends Container {
     this.#subscriptions = [
       EventBus.subscribe('InputLedger:ManualEntryReady', () => this.#initialise()),
       EventBus.subscribe('InputLedger:CorrectMainAccount', () => correctMainAccount(this.#lumetoService)),
-      EventBus.subscribe('InputLedger:EnterAmountOwed', () => this.#open('amountOwed')),
       EventBus.subscribe('InputLedger:OpenManual', ({ mode }) => this.#open(mode)),
-      EventBus.subscribe('Review:SessionReady', () => {
-        this.#inserts.goOn();
-        void askAmountOwed();
-      }),
+      EventBus.subscribe('Review:SessionReady', () => this.#inserts.goOn()),
       EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => this.#toggle(mode)),
       EventBus.subscribe('SinkingFund:Change', () => FundChoice.update()),
       EventBus.subscribe('Loans:Change', () => this.#offerLoans({ isBegun: true })),
@@ -75,7 +70,6 @@ export class InputLedger extends Container {
   override afterInit(): void {
     UiEvents.onClick('#addToLedger', () => this.#adding.add());
     UiEvents.onClick('#addCreditCashAdvance', () => this.#adding.addCashAdvance());
-    UiEvents.onClick('#correctAmountOwed', () => this.#open('amountOwed'));
     UiEvents.onClick('#closeManualEntries', () => this.#close());
     UiEvents.onClick('#applyDpa', () => PaymentSpread.apply());
     UiEvents.onClick('#useDpa', () => PaymentSpread.toggle());

@@ -117,20 +117,18 @@ export class LedgerInserts {
     return reply;
   }
 
-  /** Which payments it holds the server alone knows, so nothing moves until it has agreed. */
-  async addAmountOwed(owed: { amount: number; card: string; date: string }): Promise<Sent> {
+  addAmountOwed(owed: { amount: number; card: string; date: string }): Promise<Sent> {
     const { amount, card, date } = owed;
-    const reply = await this.#entries.add(
+    const row: LedgerEntry = { ledger: 'CreditRepay', ...owed, name: card, category: BASELINE, inOpening: 'holds', optimistic: true };
+    return this.#entries.add(
       'credit',
       { ...owed, action: 'amount_owed', year: String(getDatePart(date, 2)) },
       {
-        reads: ['transactions'],
+        put: [row],
         warn: warnOf(card, amount, date),
         record: { title: `Added amount owed: ${card}`, amount, details: ['Manual entry', card, date] },
       },
     );
-    if (reply.success) sayWhereItWent([{ ledger: 'CreditRepay', ...owed, name: card, category: BASELINE }], reply);
-    return reply;
   }
 
   /** Negative for a withdrawal. */

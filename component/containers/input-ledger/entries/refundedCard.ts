@@ -11,11 +11,11 @@ import { normaliseName } from '#domain/merchants';
 export function findRefundedCard(income: Pick<LedgerEntry, 'name' | 'category' | 'amount' | 'date'>): string {
   if (!isRefund(income)) return '';
   const [shop, day] = [normaliseName(income.name), parseDay(income.date)!];
-  // The ledger begins with its newest day.
-  const purchase = FinancialState.TRANSACTION.LIST.find(
+  const purchases = FinancialState.TRANSACTION.LIST.filter(
     ({ ledger, name, date, amount, dpa }) =>
       ledger === 'Spending' && (dpa?.total ?? amount) >= income.amount && normaliseName(name) === shop && parseDay(date)! <= day,
   );
-  const card = purchase?.card ?? '';
+  // The ledger begins with its newest day, and each day with what came first.
+  const card = purchases.findLast(({ date }) => date === purchases[0].date)?.card ?? '';
   return UserState.CARDS.CREDIT.includes(card) ? card : '';
 }

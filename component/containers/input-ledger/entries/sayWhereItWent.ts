@@ -5,7 +5,7 @@ import { EventBus } from '#core/eventBus';
 import { listOf } from '#core/ledger/ledgerLists';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import type { NotificationRequest } from '#core/notificationRequest';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { isPayment, type LedgerEntry } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { offer } from './countedTwice';
@@ -34,7 +34,7 @@ const statusMs = 4000;
 export function sayCountedTwice(rows: readonly LedgerEntry[], reply: object, title = 'Entry Added'): boolean {
   if ((reply as StoredRows).stored?.[0]?.inOpening !== 'twice') return false;
   const where = describeHiddenRow(rows) ?? `${rows[0].name} is in your ledger.`;
-  sayAdded(`${where} It is older than your opening balance, so your main account counts it twice until you correct that.`, {
+  sayAdded(`${where} Your opening balance holds it already, so your main account counts it twice until you correct that.`, {
     title,
     ...offer,
   });
@@ -50,7 +50,7 @@ export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): voi
   const status = UiElement.getId('manualEntryStatus').text('');
   // The form keeps its values: whoever wasn't sure and has pressed again reads that it counts twice.
   const isEqual = (entry: LedgerEntry) => entry.ledger === ledger && entry.name === name && entry.date === date && entry.amount === amount;
-  const count = listOf('transactions').filter(isEqual).length;
+  const count = listOf('transactions').filter((entry) => isEqual(entry) && isPayment(entry)).length;
   const times = count > 1 ? ` ${count} times` : '';
   // In words: whoever writes the month first would take 04/01 for a day in April.
   const day = date === formatDate() ? '' : ` under ${formatLongDate(date)}`;

@@ -14,7 +14,7 @@ const newForDays = 7;
 const shownMs = 30_000;
 
 /** Without linked banks only the person knows what their credit cards owed when the ledger began. Nobody is asked twice. */
-export async function askAmountOwed(): Promise<void> {
+export async function askAmountsOwed(): Promise<void> {
   const isAsked = () => UserState.CARDS.CREDIT.some(isUntold);
   if (!isAsked()) return;
   while (isUserBusy()) await pause(lookMs);
@@ -25,7 +25,7 @@ export async function askAmountOwed(): Promise<void> {
     title: 'Amount Owed',
     message: 'Enter what you owe on your credit cards today, so that your net worth is right.',
     sourceKey: 'amount-owed',
-    action: { event: 'InputLedger:EnterAmountOwed', label: 'Enter Amount' },
+    action: { event: 'AmountsOwed:Open', label: 'Enter Amount' },
     duration: shownMs,
   });
 }

@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { loadContainers } from '#core/containers/containerHost';
+import { EventBus } from '#core/eventBus';
+import { FinancialState } from '#core/state/financialState';
+import { isChanging } from '#core/state/fresh';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import { addDays, dayOf, formatDay } from '#domain/dates';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import '../../../ui/styles/main.css';
+import { AmountsOwed } from './amounts-owed';
+import { askAmountsOwed } from './askAmountsOwed';
+
+const today = dayOf(new Date());
+const bill: LedgerEntry = { ledger: 'CreditRepay', date: formatDay(today), amount: 800, name: 'Amex', category: '', card: 'Amex' };
+const entry = (fields: Partial<LedgerEntry>): LedgerEntry => ({ ...bill, ...fields });
+const opening = entry({ ledger: 'Income', amount: 5000, name: 'baseline', category: 'baseline', card: '' });
+const field = (card: string) => document.getElementById(`amountOwed:${card}`) as HTMLInputElement;
+
+let sent: Record<string, unknown>[];
+let asked: string[];
+EventBus.subscribe('Notification:Show', ({ message = '' }) => void asked.push(message));
+
+beforeEach(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  [sent, asked] = [[], []];
+  answerRequests((path, { body }) => {
+    if (!path.startsWith('/insert/')) return { body: { success: false } };
+    sent.push(JSON.parse(String(body)));
+    return { body: { success: true, rowId: sent.length } };
+  });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  Object.assign(UserState.CARDS, { CREDIT: ['Amex', 'Barclaycard', 'Visa'], DEBIT: ['Monzo'] });
+  FinancialState.TRANSACTION.LIST = [opening];
+  FinancialState.CREDIT.CARD_BALANCES = [{ name: 'Visa', amount: 50, rawAmount: 50 }];
+  FinancialState.SERVER_LIABILITIES = 50;
+  if (!document.getElementById('amountsOwed')) expect(await loadContainers([{ container: AmountsOwed }])).toBe(true);
+});
+
+afterEach(async () => {
+  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+  removeHost();
+  vi.restoreAllMocks();
+});
+
+test('what all cards owe is said at once, counts at once, and what was left as it stood is no news', async () => {
+  EventBus.emit('AmountsOwed:Open', undefined);
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('amountOwed:Amex'));
+  await userEvent.keyboard('1.200,50{Tab}-30{Enter}');
+  expect(FinancialState.SERVER_LIABILITIES).toBe(1250.5);
+  const owed = { action: 'amount_owed', date: formatDay(today) };
+  await vi.waitFor(() =>
+    expect(sent).toMatchObject([
+      { ...owed, card: 'Amex', amount: 1200.5 },
+      { ...owed, card: 'Barclaycard', amount: -30 },
+    ]),
+  );
+});
+
+test('a bill that the bank may not show yet is named, and an amount that can’t be read is refused', async () => {
+  FinancialState.TRANSACTION.LIST = [entry({ action: 'repayment', date: formatDay(addDays(today, -2)) }), opening];
+  EventBus.emit('AmountsOwed:Open', undefined);
+  expect(document.querySelector('#amountsOwedCards .caption')?.textContent).toMatch(/^Already without the £800\.00 of /);
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('amountOwed:Amex'));
+  await userEvent.keyboard('a lot{Enter}');
+  await vi.waitFor(() => expect(field('Amex').ariaInvalid).toBe('true'));
+  await userEvent.keyboard('{Escape}');
+  expect(sent).toEqual([]);
+});
+
+test.each<[string, LedgerEntry[], number]>([
+  ['begins with credit cards', [opening], 1],
+  ['has told of each', ['Amex', 'Barclaycard', 'Visa'].map((card) => entry({ card, category: 'baseline' })), 0],
+  ['has paid for years what was bought', [entry({}), entry({ ledger: 'Spending' })], 0],
+  ['has paid for years more than that', [entry({}), entry({ ledger: 'Spending', amount: 700 })], 1],
+])('whoever %s is asked what they owe: %#', async (_who, rows, count) => {
+  FinancialState.TRANSACTION.LIST = [...rows, ...(rows[0] === opening ? [] : [{ ...opening, date: '01/02/2020' }])];
+  await askAmountsOwed();
+  expect(asked).toEqual(Array(count).fill(expect.stringMatching(/^Enter what you owe/)));
+});
