@@ -17,7 +17,7 @@ export function owedOnCard(rowsOfCard: readonly LedgerEntry[]): Pence {
 /** Of the same day it is what came into the ledger later; but files, which come later, tell of what was mostly bought before. */
 function isAfter(told: LedgerEntry): (row: LedgerEntry) => boolean {
   const day = parseDay(told.date)!;
-  const isFromFile = (row: LedgerEntry) => row.inOpening !== undefined && !isAmountOwed(row);
+  const isFromFile = (row: LedgerEntry) => ['holds', 'would'].includes(row.inOpening ?? '') && !isAmountOwed(row);
   return (row) => (row.date === told.date ? !isFromFile(row) && (row.id ?? Infinity) > (told.id ?? Infinity) : parseDay(row.date)! > day);
 }
 

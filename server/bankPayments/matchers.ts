@@ -209,7 +209,7 @@ export function findEvidentSides(around: Surroundings): (Match & { record: BankR
     .filter(({ record }) => isEvident(record))
     .map(({ record, distance }) => {
       const arrived = Math.max(mine.valuedOn, ledgerDay(record));
-      return { record, distance: arrived + distance / 100 };
+      return { record, distance: arrived - distance / 100 };
     })
     .toSorted((one, other) => one.distance - other.distance);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dayOf, type Day } from '#domain/dates';
+import { addDays, dayOf, formatDay, type Day } from '#domain/dates';
 import type { BankReviewRow } from '#domain/bankRecords';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
@@ -24,19 +24,37 @@ function begin() {
     'American Express': { balance: -80_000, transactions: [] },
     'American Express Gold': { balance: -30_000, transactions: [] },
   };
+  const today = (): Day => dayOf(new Date(time));
   return {
     user,
+    accounts,
     link: (bank: string) => linkAccount(context, user.id, { id: bank, bank }),
     choose: (accountId: string, configuredCard: string) =>
       context.changes.commit(user.id, (raise) => {
         changeBankAccount(context, user.id, accountId, { configuredCard }, raise);
         raise('bankSync');
       }),
-    pay(bank: string, counterparty: string, amount: Pence, status: BankTransaction['status'] = 'booked', reference = 'DIRECT DEBIT'): void {
-      const day: Day = dayOf(new Date(time));
-      accounts[bank].transactions.push({ status, bookedOn: day, valuedOn: day, amount, counterparty, reference });
+    pay(
+      bank: string,
+      counterparty: string,
+      amount: Pence,
+      status: BankTransaction['status'] = 'booked',
+      more: Partial<BankTransaction> = {},
+    ) {
+      const day = today();
+      accounts[bank].transactions.push({ status, bookedOn: day, valuedOn: day, amount, counterparty, reference: 'DIRECT DEBIT', ...more });
       if (status === 'booked') accounts[bank].balance += amount;
     },
+    /** Of today, or some days later. */
+    type: (kind: string, row: object, days = 0) =>
+      user.post(`/insert/${kind}`, {
+        category: 'Home',
+        region: '',
+        isDpa: '0',
+        card: 'Amex',
+        date: formatDay(addDays(today(), days)),
+        ...row,
+      }),
     sleep: (days: number) => void (time += days * DAY_MS),
     async read(days: number): Promise<void> {
       time += days * DAY_MS;
@@ -128,9 +146,111 @@ test('money back for an older purchase lowers what is owed', async () => {
   };
   await add('baseline');
   await read(4);
-  pay('American Express', 'IKEA', 3000, 'booked', 'REFUND');
+  pay('American Express', 'IKEA', 3000, 'booked', { reference: 'REFUND' });
   await read(0);
   expect(await standing()).toEqual([880, 0, 5000]);
   await add('needs_review');
   expect(await standing()).toEqual([850, 0, 5000]);
+});
+
+type Household = ReturnType<typeof begin>;
+
+test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
+  [
+    'a pump asked for more than it took in the end',
+    async ({ link, choose, pay, read, accounts }) => {
+      pay('American Express', 'SHELL', -10_000, 'pending', { id: 'a' });
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      accounts['American Express'].transactions = [];
+      await read(1);
+      pay('American Express', 'SHELL', -4500, 'booked', { id: 'b', valuedOn: 20260504 });
+      await read(0);
+    },
+    [845, 0, 5000],
+  ],
+  [
+    'a bill was on its way when both banks were linked, and the opening balance is without it',
+    async ({ user, link, choose, pay, read }) => {
+      pay('Monzo', 'AMERICAN EXPRESS', -30_000, 'booked', { bookedOn: 20260503, valuedOn: 20260503 });
+      const [current, credit] = [link('Monzo'), link('American Express')];
+      await read(0);
+      choose(current, 'Monzo');
+      choose(credit, 'Amex');
+      await read(1);
+      pay('American Express', 'PAYMENT RECEIVED', 30_000);
+      await read(0);
+      const { transactions } = await user.get('/api/bank-sync/review?importState=needs_review');
+      const [{ lumetoBankTransaction: asked }] = transactions as BankReviewRow[];
+      const { expectedMatcherToken } = asked.mapping;
+      await user.post(`/api/bank-sync/review/${asked.bankImportId}/ignore`, { expectedMatcherToken });
+    },
+    [500, 0, 5000],
+  ],
+  [
+    'the first of its two accounts tells late of an older purchase',
+    async ({ link, choose, pay, read }) => {
+      const accounts = [link('American Express'), link('American Express Gold')];
+      await read(0);
+      for (const account of accounts) choose(account, 'Amex');
+      await read(1);
+      pay('American Express', 'ZARA', -2000, 'booked', { valuedOn: 20260503 });
+      await read(0);
+    },
+    [1120, 0, 5000],
+  ],
+  [
+    'next month’s bill was typed ahead',
+    async ({ link, choose, read, type }) => {
+      await type('credit', { amount: 300, action: 'repayment' }, 20);
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      await read(7);
+    },
+    [500, 0, 4700],
+  ],
+  [
+    'it was typed for weeks, and owes nothing on that day',
+    async ({ link, choose, read, type, accounts }) => {
+      await type('credit', { amount: 800, action: 'repayment' });
+      accounts['American Express'].balance = 0;
+      await read(20);
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+    },
+    [0, 0, 4200],
+  ],
+  [
+    'a purchase was typed the day before, and the bank shows it only once it is booked',
+    async ({ link, choose, pay, read, type }) => {
+      await type('spending', { name: 'Zara', amount: 60 }, -1);
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      await read(1);
+      pay('American Express', 'ZARA', -6000);
+      await read(0);
+      await read(6);
+    },
+    [860, 0, 5000],
+  ],
+  [
+    'a purchase that its bank had shown is typed as well',
+    async ({ link, choose, pay, read, type }) => {
+      pay('American Express', 'TESCO', -2500);
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      await type('spending', { name: 'Tesco', amount: 25 });
+      await type('spending', { name: 'Zara', amount: 40 });
+    },
+    [865, 0, 5000],
+  ],
+])('a linked credit card owes what its bank says, also if %s', async (_what, happen, expected) => {
+  const household = begin();
+  await happen(household);
+  expect(await household.standing()).toEqual(expected);
 });

@@ -22,18 +22,25 @@ export function takeAmountOwed(context: ServerContext, userId: number, accountId
   if (!accounts.some(({ id }) => id === accountId)) return;
   const today = dayOf(now());
   const payments = selectRecords(store, SHOWN, userId, JSON.stringify(accounts.map(({ id }) => id)));
-  if (isBillOnItsWay(household, card, payments, today)) return;
+  if (isOnItsWay(household, card, payments, today)) return;
 
   // Balances leave out what is pending. Of today's payments some come into the ledger only now, and count by themselves.
   const pending = payments.filter(({ status }) => status === 'pending');
   const toCome = payments.filter((payment) => payment.valuedOn >= today && ['open', 'held'].includes(fateOf(payment)));
   const balance = sumOf(accounts.map((account) => account.balance)) + total(pending) - total(toCome);
-  // It may have told the same of another card, by mistake.
+  // A card that the account has paid with for long owes nothing from now on. Otherwise it was told of by mistake.
+  store.prepare(END_FORMER).run({ userId, accountId, today });
   store.prepare('DELETE FROM ledger_entries WHERE user_id = ? AND source = ?').run(userId, accountId);
   const id = addAmountOwed(context, userId, { card, day: today, pence: -balance, source: accountId }, institutionName);
   store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?').run(key, id);
   raise('transactions');
 }
+
+const END_FORMER = `
+  UPDATE ledger_entries SET pence = 0, day = @today, source = NULL, entry_key = NULL
+  WHERE user_id = @userId AND source = @accountId
+    AND card IN (SELECT card FROM bank_records JOIN ledger_entries ON ledger_entries.id = entry_id
+                 WHERE bank_records.user_id = @userId AND account_id = @accountId)`;
 
 /** Whoever has deleted such a row isn't told again. */
 function wasTold(store: Store, userId: number, key: string): boolean {
@@ -45,7 +52,7 @@ function wasTold(store: Store, userId: number, key: string): boolean {
 /** All accounts of the card. Above zero some banks tell what may still be spent. */
 function readAccountsOwing({ store, userId, currency }: Household, card: string): { id: string; balance: Pence }[] {
   return store
-    .prepare('SELECT id, balance FROM bank_accounts WHERE user_id = ? AND configured_card = ? AND currency = ? AND balance < 0')
+    .prepare('SELECT id, balance FROM bank_accounts WHERE user_id = ? AND configured_card = ? AND currency = ? AND balance <= 0')
     .all(userId, card, currency) as { id: string; balance: Pence }[];
 }
 
@@ -53,27 +60,41 @@ const SHOWN = 'WHERE user_id = ? AND account_id IN (SELECT value FROM json_each(
 
 const ON_ITS_WAY_DAYS = 5;
 
-/** The current account has paid it, and the card's bank doesn't know of it yet. */
-function isBillOnItsWay({ store, userId }: Household, card: string, payments: readonly BankRecord[], today: Day): boolean {
+/** The current account has paid a bill, or somebody has typed a purchase, of which the card's bank doesn't know yet. */
+function isOnItsWay({ store, userId }: Household, card: string, payments: readonly BankRecord[], today: Day): boolean {
   const lately = addDays(today, -ON_ITS_WAY_DAYS);
-  const arrived = payments.filter(({ bookedOn }) => bookedOn > lately).map(({ amount }) => amount);
-  const bills = store
-    .prepare("SELECT pence FROM ledger_entries WHERE user_id = ? AND card = ? AND action = 'repayment' AND day > ?")
+  const arrived = payments.filter(({ bookedOn }) => bookedOn > lately).map(({ amount }) => Math.abs(amount));
+  const rows = store
+    .prepare("SELECT pence FROM ledger_entries WHERE user_id = ? AND card = ? AND category != 'baseline' AND day > ? AND day <= ?")
     .pluck()
-    .all(userId, card, lately) as Pence[];
-  return bills.some((pence) => !arrived.includes(pence));
+    .all(userId, card, lately, today) as Pence[];
+  return rows.some((pence) => !arrived.includes(pence));
 }
 
-/** What was bought before that day, and is shown only now, its balance didn't hold yet. */
-export function addToAmountOwed(store: Store, userId: number, accountId: string, added: readonly string[], raise: Raise): void {
-  const late = total(selectRecords(store, LATE, { userId, accountId, added: JSON.stringify(added) }));
-  if (late === 0) return;
-  store.prepare('UPDATE ledger_entries SET pence = pence - ? WHERE user_id = ? AND source = ?').run(late, userId, accountId);
-  raise('transactions');
+/**
+ * What an account's payments come to that its card's amount owed holds, as the bank tells of them now: it may show a purchase only
+ * later, or book another sum than it had shown.
+ */
+export function totalInAmountOwed(store: Store, userId: number, accountId: string): Pence {
+  return store.prepare(HELD).pluck().get({ userId, accountId }) as Pence;
 }
 
-const LATE = `
-  WHERE import_id IN (SELECT value FROM json_each(@added)) AND status = 'booked'
-    AND (import_state = 'baseline' OR booked_on < (SELECT max(day) FROM ledger_entries WHERE user_id = @userId AND source = @accountId))`;
+const TOLD_FOR_ACCOUNT = `
+  user_id = @userId AND ledger = 'CreditRepay' AND category = 'baseline' AND source IS NOT NULL
+  AND card = (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND id = @accountId)`;
+
+const HELD = `
+  SELECT ifnull(sum(amount), 0) FROM bank_records
+  WHERE user_id = @userId AND account_id = @accountId AND (gone_at IS NULL OR status = 'booked')
+    AND (opening = 'holds' OR coalesce(confirmed_on, pending_on, booked_on) < (SELECT max(day) FROM ledger_entries WHERE ${TOLD_FOR_ACCOUNT}))`;
+
+/** Money has reached the account's card, or left it when negative, that its balance was without when it was told. */
+export function lowerAmountOwed(store: Store, userId: number, accountId: string, pence: Pence, raise: Raise): void {
+  if (pence === 0) return;
+  const { changes } = store
+    .prepare(`UPDATE ledger_entries SET pence = pence - @pence WHERE ${TOLD_FOR_ACCOUNT}`)
+    .run({ userId, accountId, pence });
+  if (changes > 0) raise('transactions');
+}
 
 const total = (payments: readonly BankRecord[]): Pence => sumOf(payments.map(({ amount }) => amount));

@@ -17,7 +17,7 @@ import { holdMissed } from './holdMissed';
 import { keepRecords, type Reading } from './keepRecords';
 import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
 import { matchRecords } from './matchRecords';
-import { addToAmountOwed, takeAmountOwed } from './takeAmountOwed';
+import { lowerAmountOwed, takeAmountOwed, totalInAmountOwed } from './takeAmountOwed';
 import { attempt, startWork, type Work } from './work';
 
 /** For so long what is open is looked at again with each reading. */
@@ -36,9 +36,10 @@ export function takeReading(
   stateOf: (transaction: BankTransaction) => StoredImportState,
   raise: Raise,
 ): void {
+  const held = totalInAmountOwed(context.store, userId, account.id);
   const { added, changed } = keepRecords(context.store, userId, account, reading, stateOf);
   if (reading.isFirst) holdMissed(context.store, userId, account.id, raise);
-  else addToAmountOwed(context.store, userId, account.id, added, raise);
+  else lowerAmountOwed(context.store, userId, account.id, totalInAmountOwed(context.store, userId, account.id) - held, raise);
   const work = startWork(context, userId, raise);
   for (const id of changed) followChange(work, id);
   matchRecords(work, readConcerned(work, [...changed, ...added]));

@@ -6,6 +6,7 @@ import { followTransfers } from '#server/bankPayments/followTransfers';
 import { changeAmount, removeRow, rowOf } from '#server/bankPayments/ledgerRows';
 import { matchPayee, reconsider } from '#server/bankPayments/matchAgain';
 import { matchRecords } from '#server/bankPayments/matchRecords';
+import { lowerAmountOwed } from '#server/bankPayments/takeAmountOwed';
 import { findRule, nothingToRemember, saveRule, setRuleState } from '#server/bankPayments/payeeRules';
 import type { Work } from '#server/bankPayments/work';
 import type { Incoming } from '#server/core/exchange';
@@ -35,6 +36,7 @@ export function ignoreRecord(work: Work, record: BankRecord): void {
   if (record.entryId !== null) throw new Refusal('This transaction is in your ledger. Remove it from the ledger instead.');
   setFate(work, record, { is: 'leftOut' });
   updateRecord(work, record, { asksUser: 1 });
+  if (record.opening === 'unsure') lowerAmountOwed(work.context.store, work.userId, record.accountId, record.amount, work.raise);
   reconsider(work, record);
 }
 
@@ -44,6 +46,7 @@ export function ignoreRecord(work: Work, record: BankRecord): void {
  */
 export function restoreRecord(work: Work, record: BankRecord): void {
   const { store } = work.context;
+  if (record.opening === 'unsure') lowerAmountOwed(store, work.userId, record.accountId, -record.amount, work.raise);
   const rule = findRule(store, work.userId, record);
   if (rule?.brokerageAccountId !== undefined) setRuleState(store, rule.id, 'refused');
   const mate = record.mateId === null ? undefined : findRecord(store, work.userId, record.mateId);

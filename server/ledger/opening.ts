@@ -43,10 +43,13 @@ export function leaveToOpening(store: Store, userId: number, ids: readonly numbe
  * after that. It moves the main account all the same, until the user says otherwise.
  */
 export function noteCountedTwice(store: Store, userId: number, id: number): void {
-  const isTwice = findOlderCash(store, userId)(findEntry(store, userId, id)!);
+  const row = findEntry(store, userId, id)!;
+  const isTwice = findOlderCash(store, userId)(row);
+  // Of a purchase that the bank had shown by then the card's amount owed takes care.
+  const isOwed = row.ledger === 'Spending' && store.prepare(HELD_BY_CARD).get({ userId, ...row }) !== undefined;
   store
     .prepare(`UPDATE ledger_entries SET in_opening = @inOpening WHERE ${OF_IDS}`)
-    .run({ userId, ids: JSON.stringify([id]), inOpening: isTwice ? 'twice' : null });
+    .run({ userId, ids: JSON.stringify([id]), inOpening: isTwice ? 'twice' : isOwed ? 'holds' : null });
 }
 
 /** Whether a payment left the main account before the opening balance was counted. What a fund pays never leaves it. */
@@ -60,6 +63,10 @@ function findOlderCash(store: Store, userId: number): (row: StoredEntry) => bool
 /** Of the day itself only a bank can tell: it had shown the payment when it was linked. */
 const HELD_BY_BANK = `
   SELECT 1 FROM bank_records WHERE user_id = @userId AND amount IN (@pence, -@pence) AND valued_on = @day AND opening = 'holds'`;
+
+const HELD_BY_CARD = `
+  ${HELD_BY_BANK} AND account_id IN (SELECT source FROM ledger_entries
+                                     WHERE user_id = @userId AND card = @card AND ledger = 'CreditRepay' AND category = '${BASELINE}')`;
 
 export function findCountedTwice(store: Store, userId: number): number[] {
   return store.prepare("SELECT id FROM ledger_entries WHERE user_id = ? AND in_opening = 'twice'").pluck().all(userId) as number[];

@@ -34,7 +34,7 @@ export async function openHousehold(before: BankTransaction[] = [], linked = usu
     accounts[name] = linkAccount(context, user.id, { id: name, bank, name: `${name} account`, card });
   const sync = async (days = 1) => {
     time += days * DAY_MS;
-    await syncAccounts(context, async (id) => ({ balance: 0, transactions: says[id], since: reaches[id] }));
+    await syncAccounts(context, async (id) => ({ balance: null, transactions: says[id], since: reaches[id] }));
   };
   await sync();
   let count = 0;

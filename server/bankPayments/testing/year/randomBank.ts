@@ -35,13 +35,13 @@ export class RandomBank {
   read(account: AccountName, since: Day, now: number): AccountReading {
     const luck = this.random();
     if (luck < 0.02) throw new BankReadError('unavailable', 'Maintenance');
-    if (luck < 0.025) return { balance: 0, transactions: [] };
+    if (luck < 0.025) return { balance: null, transactions: [] };
     if (luck < 0.03) this.idRound += 1;
     const shown = this.told.filter(
       (each) => each.account === account && each.from <= now && now < each.until && each.said.bookedOn >= since,
     );
     return {
-      balance: 0,
+      balance: null,
       transactions: shown.map(({ said, happening }) => {
         const id = said.id === undefined ? undefined : `${said.id}/${this.idRound}`;
         const words = this.wordsOf(account, said);
