@@ -38,7 +38,7 @@ function owedBeforeRows(rowsOfCard: readonly LedgerEntry[]): Pence {
 }
 
 /** A bill that was paid before the opening balance was counted. */
-function isOldBill({ ledger, inOpening }: LedgerEntry): boolean {
+export function isOldBill({ ledger, inOpening }: LedgerEntry): boolean {
   return inOpening === 'holds' && kindRules[ledger].account === 'borrowed';
 }
 

@@ -5,6 +5,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { addAmountOwed } from '#server/ledger/amountOwed';
 import { selectRecords, type BankRecord } from './bankRecord';
+import { LONGEST_PENDING_DAYS } from './compareRecords';
 import { fateOf } from './fate';
 import { Household } from './household';
 
@@ -21,7 +22,7 @@ export function takeAmountOwed(context: ServerContext, userId: number, accountId
   const accounts = readAccountsOwing(household, card);
   if (!accounts.some(({ id }) => id === accountId)) return;
   const today = dayOf(now());
-  const payments = selectRecords(store, SHOWN, userId, JSON.stringify(accounts.map(({ id }) => id)));
+  const payments = accounts.flatMap(({ id }) => selectRecords(store, SHOWN, userId, id, addDays(today, -LONGEST_PENDING_DAYS)));
   if (isOnItsWay(household, card, payments, today)) return;
 
   // Balances leave out what is pending. Of today's payments some come into the ledger only now, and count by themselves.
@@ -56,7 +57,7 @@ function readAccountsOwing({ store, userId, currency }: Household, card: string)
     .all(userId, card, currency) as { id: string; balance: Pence }[];
 }
 
-const SHOWN = 'WHERE user_id = ? AND account_id IN (SELECT value FROM json_each(?)) AND gone_at IS NULL';
+const SHOWN = 'WHERE user_id = ? AND account_id = ? AND booked_on > ? AND gone_at IS NULL';
 
 const ON_ITS_WAY_DAYS = 5;
 
@@ -75,17 +76,19 @@ function isOnItsWay({ store, userId }: Household, card: string, payments: readon
  * What an account's payments come to that its card's amount owed holds, as the bank tells of them now: it may show a purchase only
  * later, or book another sum than it had shown.
  */
-export function totalInAmountOwed(store: Store, userId: number, accountId: string): Pence {
-  return store.prepare(HELD).pluck().get({ userId, accountId }) as Pence;
+export function totalInAmountOwed(store: Store, userId: number, accountId: string, since: Day): Pence {
+  return store
+    .prepare(HELD)
+    .pluck()
+    .get({ userId, accountId, from: addDays(since, -LONGEST_PENDING_DAYS) }) as Pence;
 }
 
 const TOLD_FOR_ACCOUNT = `
-  user_id = @userId AND ledger = 'CreditRepay' AND category = 'baseline' AND source IS NOT NULL
-  AND card = (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND id = @accountId)`;
+  user_id = @userId AND entry_key BETWEEN 'owed:' AND 'owed;' AND card = (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND id = @accountId)`;
 
 const HELD = `
   SELECT ifnull(sum(amount), 0) FROM bank_records
-  WHERE user_id = @userId AND account_id = @accountId AND (gone_at IS NULL OR status = 'booked')
+  WHERE user_id = @userId AND account_id = @accountId AND booked_on >= @from AND (gone_at IS NULL OR status = 'booked')
     AND (opening = 'holds' OR coalesce(confirmed_on, pending_on, booked_on) < (SELECT max(day) FROM ledger_entries WHERE ${TOLD_FOR_ACCOUNT}))`;
 
 /** Money has reached the account's card, or left it when negative, that its balance was without when it was told. */

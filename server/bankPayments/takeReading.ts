@@ -36,10 +36,11 @@ export function takeReading(
   stateOf: (transaction: BankTransaction) => StoredImportState,
   raise: Raise,
 ): void {
-  const held = totalInAmountOwed(context.store, userId, account.id);
+  const sumHeld = () => totalInAmountOwed(context.store, userId, account.id, reading.since);
+  const held = sumHeld();
   const { added, changed } = keepRecords(context.store, userId, account, reading, stateOf);
   if (reading.isFirst) holdMissed(context.store, userId, account.id, raise);
-  else lowerAmountOwed(context.store, userId, account.id, totalInAmountOwed(context.store, userId, account.id) - held, raise);
+  else lowerAmountOwed(context.store, userId, account.id, sumHeld() - held, raise);
   const work = startWork(context, userId, raise);
   for (const id of changed) followChange(work, id);
   matchRecords(work, readConcerned(work, [...changed, ...added]));

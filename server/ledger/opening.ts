@@ -66,7 +66,7 @@ const HELD_BY_BANK = `
 
 const HELD_BY_CARD = `
   ${HELD_BY_BANK} AND account_id IN (SELECT source FROM ledger_entries
-                                     WHERE user_id = @userId AND card = @card AND ledger = 'CreditRepay' AND category = '${BASELINE}')`;
+                                     WHERE user_id = @userId AND entry_key BETWEEN 'owed:' AND 'owed;' AND card = @card)`;
 
 export function findCountedTwice(store: Store, userId: number): number[] {
   return store.prepare("SELECT id FROM ledger_entries WHERE user_id = ? AND in_opening = 'twice'").pluck().all(userId) as number[];
