@@ -88,6 +88,11 @@ export interface BrokerageCandidate {
   accountId: string;
   label: string;
   brokerageName: string;
+  /**
+   * Whether it counts the payment: `likely`, where that names it and it has told of the sum. `overdue`, where it should have told of
+   * that by now.
+   */
+  counts: 'likely' | 'maybe' | 'overdue';
 }
 
 /** The offer to treat later payments alike. */

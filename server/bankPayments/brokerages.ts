@@ -96,11 +96,17 @@ export function findCapitalOf(household: Household, record: BankRecord): Capital
 /** Linked brokerage accounts that may count a payment of a linked bank, for the user to choose from. */
 export function findBrokerages(household: Household, record: BankRecord): BrokerageCandidate[] {
   const payment = readRecord(household, record);
-  const accounts = new Set([...payment.named, ...findToldAccounts(household, payment)]);
-  return household.brokerages.filter(({ accountId }) => accounts.has(accountId));
+  const told = findToldAccounts(household, payment);
+  const accounts = told.length > 0 ? told : payment.named;
+  const isFound = payment.named.length > 0 && ['counted', 'asked'].includes(findCapitalOf(household, record) ?? '');
+  const counts = isFound ? 'likely' : payment.named.length > 0 && isTimeUp(household, payment) ? 'overdue' : 'maybe';
+  return household.brokerages.filter(({ accountId }) => accounts.includes(accountId)).map((each) => ({ ...each, counts }));
 }
 
 const findToldAccounts = (household: Household, payment: BankMoney) => findNear(household, payment).map(({ accountId }) => accountId);
+
+/** Whether a brokerage has told of a payment's sum in these days. */
+export const isTold = (household: Household, record: BankRecord) => findToldAccounts(household, readRecord(household, record)).length > 0;
 
 /** Whoever has a payment in the ledger though a brokerage has told of that sum says that it is another one. */
 export function keepFromBrokerages(household: Household, record: BankRecord): string[] {

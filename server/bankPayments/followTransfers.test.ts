@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { dayOf } from '#domain/dates';
-import { keepHistory } from '#server/brokerage/activities';
+import { keepActivities } from '#server/brokerage/activities';
 import { addAccount } from '#server/brokerage/portfolio';
 import { followTransfers, newestActivity } from './followTransfers';
 import { details, openHousehold } from './testing/bankHousehold';
@@ -19,10 +19,11 @@ async function openInvestor() {
       says.current = [...says.current, pay(payee, -pence)];
       await sync(days);
     },
-    /** The brokerage tells of a deposit of today. */
-    tell(pence: number) {
+    /** The brokerage tells of a deposit of today, or of another sum of that one. */
+    tell(pence: number, id = `${newestActivity(store)}`) {
       const before = newestActivity(store);
-      keepHistory(store, account, [{ id: `${before}`, type: 'deposit', day: dayOf(now()), pence, symbol: '' }]);
+      const deposit = { id, type: 'deposit', day: dayOf(now()), pence, symbol: '' } as const;
+      keepActivities(store, account, [deposit], { settledOn: 0, isConfirmed: true, grown: 0 }, dayOf(now()));
       store.prepare('UPDATE brokerage_accounts SET read_on = ?').run(dayOf(now()));
       changes.commit(user.id, (raise) => followTransfers(startWork(context, user.id, raise), before), 'test');
     },
@@ -65,4 +66,54 @@ test('a deposit under another name is asked about once; what never reaches the b
   tell(50_000);
   await sync();
   expect((await read()).map(({ transactionAmount }) => transactionAmount.amount)).toEqual(['-25.00']);
+});
+
+test('a sum that the brokerage puts right finds its payment', async () => {
+  const { payAndWait, tell, decide, one, rows } = await openInvestor();
+  await payAndWait('VANTAGE ISA', 95_000);
+  await decide(await one(), 'import', { ...details, amount: '950.00', rememberMapping: true });
+  await payAndWait('VANTAGE ISA', 50_000);
+  tell(5000, 'a');
+  tell(50_000, 'a');
+  await decide(await one(), 'brokerage-transfer', { brokerageAccountId: 'isa', rememberMapping: true });
+  expect(await rows()).toEqual([['Spending', 'Smith', 950]]);
+});
+
+test('what is no deposit leaves the question to the next payment of that sum, and comes back whole', async () => {
+  const { payAndWait, tell, decide, one, read, rows } = await openInvestor();
+  for (const payee of ['VTG CLEARING', 'K BUILDER']) {
+    await payAndWait(payee, 30_000);
+    await decide(await one(), 'import', { ...details, amount: '300.00', rememberMapping: true });
+  }
+  tell(30_000);
+  const builder = await one();
+  expect((await read()).map(({ creditorName }) => creditorName)).toEqual(['K BUILDER']);
+  await decide(builder, 'keep');
+  expect((await read()).map(({ creditorName }) => creditorName)).toEqual(['VTG CLEARING']);
+  await decide(await one(), 'brokerage-transfer', { brokerageAccountId: 'isa', rememberMapping: true });
+  for (const pence of [31_000, 32_000]) {
+    await payAndWait('VTG CLEARING', pence);
+    tell(pence);
+  }
+  expect([await rows(), await read()]).toEqual([[['Spending', 'Smith', 300]], []]);
+  const [left] = await read('importState=ignored');
+  await decide(left.lumetoBankTransaction, 'restore');
+  expect(await read(), 'what has left by itself is asked about').toHaveLength(2);
+});
+
+test('whoever was called the brokerage by mistake is asked about once, and all equal payments are back', async () => {
+  const { payAndWait, tell, decide, one, read, rows, sync } = await openInvestor();
+  await payAndWait('M SMITH', 5000);
+  tell(5000);
+  await decide(await one(), 'brokerage-transfer', { brokerageAccountId: 'isa', rememberMapping: true });
+  for (let week = 0; week < 3; week += 1) await payAndWait('M SMITH', 5000, 7);
+  tell(90_000);
+  await sync();
+  const asked = await one();
+  expect([await rows(), asked.brokerageCandidates]).toEqual([[], [expect.objectContaining({ counts: 'overdue' })]]);
+  await decide(asked, 'import', { ...details, amount: '50.00', rememberMapping: true });
+  await sync(15);
+  tell(80_000);
+  await sync();
+  expect([await rows(), await read()]).toEqual([Array(3).fill(['Spending', 'Smith', 50]), []]);
 });

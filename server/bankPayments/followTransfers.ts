@@ -1,11 +1,12 @@
 import { addDays, dayOf } from '#domain/dates';
 import type { Store } from '#server/core/database';
 import { findNamedAccounts, readPayments, type BankMoney } from './bankMoney';
-import { selectRecords } from './bankRecord';
+import { selectRecords, type BankRecord } from './bankRecord';
 import { findCapital, findCapitalOf, REPEATS_WITHIN_DAYS } from './brokerages';
 import { askAboutRow, isOpen, setFate, updateRecord } from './fate';
 import { removeRow } from './ledgerRows';
 import { matchRecords } from './matchRecords';
+import { findRule } from './payeeRules';
 import { payeeKey } from './payees';
 import type { Work } from './work';
 
@@ -59,8 +60,13 @@ export function askAboutUntold(work: Work, accountId: string): void {
   const asked = new Set<string>();
   for (const record of selectRecords(store, LEFT_BY_ITSELF, { userId, accountId, since: addDays(dayOf(now()), -REVIEWED_DAYS) })) {
     const { payeeKey: payee, counterparty, reference } = record;
-    if (asked.has(payee) || findNamedAccounts(household, counterparty, reference).length === 0 || findCapitalOf(household, record))
+    if (findNamedAccounts(household, counterparty, reference).length === 0 || findCapitalOf(household, record)) continue;
+    if (isKnownOtherwise(work, record)) {
+      setFate(work, record, { is: 'open' });
+      matchRecords(work, [record]);
       continue;
+    }
+    if (asked.has(payee)) continue;
     asked.add(payee);
     // Some brokerages book a payment with others, or with what the state adds to it. Whoever was asked about that has said so.
     const isKnown = selectRecords(store, LEFT_BY_HAND, { userId, accountId, payee }).some((each) => !findCapitalOf(household, each));
@@ -70,8 +76,24 @@ export function askAboutUntold(work: Work, accountId: string): void {
   }
 }
 
+/** The user has called its payee the brokerage, and has said since what else it gets just that sum for. */
+function isKnownOtherwise({ context: { store }, userId }: Work, record: BankRecord): boolean {
+  return findRule(store, userId, record)?.choices !== undefined && selectRecords(store, ADDED, { userId, ...record }).length > 0;
+}
+
+const ADDED = `INDEXED BY bank_records_by_payee
+  WHERE user_id = @userId AND account_id = @accountId AND payee_key = @payeeKey AND amount = @amount AND entry_id IS NOT NULL LIMIT 1`;
+
+/** The payee isn't the brokerage after all, or not always: all that was left to it is asked about anew, and one answer holds for it. */
+export function askAboutLeft(work: Work, { accountId, payeeKey: payee }: BankRecord): void {
+  const { userId, context } = work;
+  for (const record of selectRecords(context.store, LEFT_FOR_PAYEE, { userId, accountId, payee })) setFate(work, record, { is: 'open' });
+}
+
 const LEFT_OUT = "user_id = @userId AND account_id = @accountId AND import_state = 'ignored' AND mate_id IS NULL AND gone_at IS NULL";
 const LEFT_BY_HAND = `INDEXED BY bank_records_by_payee WHERE ${LEFT_OUT} AND payee_key = @payee AND is_manual = 1`;
+const LEFT_FOR_PAYEE = `INDEXED BY bank_records_by_payee
+  WHERE ${LEFT_OUT} AND payee_key = @payee AND is_manual = 0 AND agreed_amount IS NULL ORDER BY booked_on`;
 /** What the user has ignored, or deleted from the ledger, stays out. */
 const LEFT_BY_ITSELF = `
   WHERE ${LEFT_OUT} AND booked_on > @since AND is_manual = 0 AND agreed_amount IS NULL

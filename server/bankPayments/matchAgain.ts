@@ -3,18 +3,22 @@ import type { ServerContext } from '#server/core/context';
 import { isTextList } from '#server/core/input';
 import { MINUTE } from '#server/core/time';
 import { readQuestions, selectRecords, type BankRecord } from './bankRecord';
+import { isTold } from './brokerages';
 import { askAboutRow, updateRecord } from './fate';
+import { followTransfers } from './followTransfers';
 import { Household } from './household';
 import { matchRecords } from './matchRecords';
 import { daysApart, mayBeMeant, readSurroundings } from './surroundings';
 import { startWork, type Work } from './work';
 
 /** With every decision more is known: what is asked may be clear by now, or rest on something else. */
-export function reconsider(work: Work, { importId }: BankRecord): void {
+export function reconsider(work: Work, record: BankRecord): void {
   matchRecords(
     work,
-    readQuestions(work.context.store, work.userId).filter((other) => other.importId !== importId),
+    readQuestions(work.context.store, work.userId).filter((other) => other.importId !== record.importId),
   );
+  // A deposit of that sum may be another payment, and so may earlier ones.
+  if (isTold(work.household, record)) followTransfers(work, 0);
 }
 
 /** Records for which the user has begun to choose details (`inHand`) aren't added by themselves, however clear they are. */

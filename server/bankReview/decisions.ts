@@ -2,7 +2,7 @@ import type { MappingOutcome } from '#domain/bankReview';
 import { findRecord, selectRecords, type BankRecord } from '#server/bankPayments/bankRecord';
 import { keepFromBrokerages } from '#server/bankPayments/brokerages';
 import { confirmRow, isIgnored, setFate, updateRecord } from '#server/bankPayments/fate';
-import { followTransfers } from '#server/bankPayments/followTransfers';
+import { askAboutLeft, followTransfers } from '#server/bankPayments/followTransfers';
 import { changeAmount, removeRow, rowOf } from '#server/bankPayments/ledgerRows';
 import { matchPayee, reconsider } from '#server/bankPayments/matchAgain';
 import { matchRecords } from '#server/bankPayments/matchRecords';
@@ -48,7 +48,10 @@ export function restoreRecord(work: Work, record: BankRecord): void {
   const { store } = work.context;
   if (record.opening === 'unsure') lowerAmountOwed(store, work.userId, record.accountId, -record.amount, work.raise);
   const rule = findRule(store, work.userId, record);
-  if (rule?.brokerageAccountId !== undefined) setRuleState(store, rule.id, 'refused');
+  if (rule?.brokerageAccountId !== undefined) {
+    setRuleState(store, rule.id, 'refused');
+    askAboutLeft(work, record);
+  }
   const mate = record.mateId === null ? undefined : findRecord(store, work.userId, record.mateId);
   for (const each of mate ? [record, mate] : [record]) {
     setFate(work, each, { is: 'open' });
@@ -60,6 +63,7 @@ export function keepRecord(work: Work, record: BankRecord): void {
   if (record.entryId === null) throw new Refusal('This transaction has no ledger entry to keep.');
   updateRecord(work, record, { keptApart: keepFromBrokerages(work.household, record) });
   confirmRow(work, record);
+  reconsider(work, record);
 }
 
 /** Takes the payment out of the ledger; of a refund only what it took off its purchase. What came back stays to be explained. */

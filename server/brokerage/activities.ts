@@ -155,6 +155,9 @@ function correct(
   store
     .prepare('UPDATE brokerage_activities SET source_id = ?, type = ?, day = ?, pence = ?, state = ? WHERE id = ?')
     .run(activity.id, activity.type, activity.day, activity.pence, state, before.id);
+  // Another payment may have that sum.
+  if (!isSame)
+    store.prepare('UPDATE brokerage_activities SET rowid = 1 + (SELECT max(rowid) FROM brokerage_activities) WHERE id = ?').run(before.id);
   if (isSame || before.state === 'history') return [];
   const [worth, earlier] = [worthOf(store, account, activity), worthOf(store, account, before)];
   const by = worth - earlier;

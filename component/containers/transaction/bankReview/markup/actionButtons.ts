@@ -16,6 +16,10 @@ export function canImport({ importState, ledgerLink, canImport: isAllowed }: Ban
   return !ledgerLink || importState === 'needs_review';
 }
 
+/** What stands in the ledger is asked about only if a brokerage has told of it. */
+const isLikelyCounted = ({ ledgerLink, brokerageCandidates = [] }: BankTransactionMeta) =>
+  brokerageCandidates.some(({ counts }) => counts === 'likely' || ledgerLink !== null);
+
 function linkedButtons({ bankImportId: id, ledgerLink, brokerageCandidates }: BankTransactionMeta, ledger: LedgerKind): Markup {
   const isSameKind = ledgerLink?.type === ledger;
   // Most often it is the brokerage's.
@@ -74,7 +78,7 @@ export function actionButtons(row: BankReviewRow, ledger: LedgerKind, choices: R
     classes: 'bankSyncReviewImport',
     label: isRecorded ? 'Imported' : yes,
     description: describe(),
-    isMain: true,
+    isMain: !isLikelyCounted(meta),
     isDisabled: !isImportable,
   };
   return html`${actionButton(id, ignore)}${actionButton(id, add)}`;
@@ -96,8 +100,12 @@ export function brokerageFields(meta: BankTransactionMeta, chosen: string): Mark
     classes: 'bankSyncBrokerageTransfer',
     label: `Already represented by ${brokerageCandidates.length === 1 ? brokerageName : 'the selected brokerage'}`,
     description: 'Leave this payment to the brokerage account, which counts it already.',
-    isMain: ledgerLink !== null,
+    isMain: isLikelyCounted(meta),
   });
-  return html`<div class="bankReviewBrokerage"><p>This payment may already be represented by a connected brokerage account.</p>
+  const doubt =
+    brokerageCandidates[0].counts === 'overdue'
+      ? `${brokerageName} should have counted this payment by now, and hasn’t. Add it to your ledger if it went elsewhere.`
+      : 'This payment may already be represented by a connected brokerage account.';
+  return html`<div class="bankReviewBrokerage"><p>${doubt}</p>
 ${selectField(id, 'brokerage', 'Brokerage account', accounts, chosen)}${button}${ledgerLink ? '' : html`<p class="caption">You can also import this payment normally below.</p>`}</div>`;
 }
