@@ -14,11 +14,14 @@ export function owedOnCard(rowsOfCard: readonly LedgerEntry[]): Pence {
   return toPence(last.amount) + sumOf(rowsOfCard.filter(isAfter(last)).map(newDebtOf));
 }
 
-/** Of the same day it is what came into the ledger later; but files, which come later, tell of what was mostly bought before. */
+/**
+ * Of the same day it is what came into the ledger later, unless a bank or its file had it: that was mostly bought before the amount was
+ * read off.
+ */
 function isAfter(told: LedgerEntry): (row: LedgerEntry) => boolean {
   const day = parseDay(told.date)!;
-  const isFromFile = (row: LedgerEntry) => ['holds', 'would'].includes(row.inOpening ?? '') && !isAmountOwed(row);
-  return (row) => (row.date === told.date ? !isFromFile(row) && (row.id ?? Infinity) > (told.id ?? Infinity) : parseDay(row.date)! > day);
+  const wasShown = ({ inOpening }: LedgerEntry) => inOpening === 'holds' || inOpening === 'would';
+  return (row) => (row.date === told.date ? !wasShown(row) && (row.id ?? Infinity) > (told.id ?? Infinity) : parseDay(row.date)! > day);
 }
 
 /**
@@ -41,6 +44,9 @@ function owedBeforeRows(rowsOfCard: readonly LedgerEntry[]): Pence {
 export function isOldBill({ ledger, inOpening }: LedgerEntry): boolean {
   return inOpening === 'holds' && kindRules[ledger].account === 'borrowed';
 }
+
+/** So many days after a bill has left the current account its card's bank may not show it yet. */
+export const ON_ITS_WAY_DAYS = 5;
 
 /** Banks book a purchase within so many days, and its bill may have been paid by then. */
 const BOOKED_WITHIN_DAYS = 3;

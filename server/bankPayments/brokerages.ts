@@ -13,8 +13,9 @@ import { daysApart, findNear, isTimeUp, SLOWEST_DAYS, type Transfer } from './tr
 /*
  * A linked brokerage tells of deposits and withdrawals itself, and the main account goes by that. Each of them is one payment,
  * which stays out of the ledger: whichever of the two is told of later finds the other. Until then the payment is one like any
- * other. A name says little, as a mortgage may have the same, and a sum says less. So the user is asked, and only what they have
- * called the brokerage stays out, or leaves the ledger, without a question.
+ * other, unless the user has called its payee the brokerage and nothing else: then it waits outside, and `askAboutUntold` brings it
+ * back if it never arrives. A name says little, as a mortgage may have the same, and a sum says less. So the user is asked about all
+ * others. Of a file, what names the brokerage and has its exact sum stays out as well, where the person sees it.
  */
 
 /** What is paid again and again is mostly paid within a year. */
@@ -79,7 +80,7 @@ function distanceOf(payment: BankMoney, transfer: Transfer): number {
   return daysApart(payment, transfer) + doubts.filter(Boolean).length * 2 * SLOWEST_DAYS;
 }
 
-/** The same for a payment of a linked bank. */
+/** What linked brokerages have to do with one payment of a linked bank. */
 export function findCapitalOf(household: Household, record: BankRecord): Capital['is'] | undefined {
   const payment = readRecord(household, record);
   if (payment.named.length === 0 && findNear(household, payment).length === 0) return undefined;

@@ -40,6 +40,7 @@ export function followTransfers(work: Work, since: number, ofPayee?: string): { 
     if (isSure) {
       removeRow(work, record.entryId);
       setFate(work, record, { is: 'leftOut' });
+      // Unlike what the user has deleted, it may come back.
       updateRecord(work, record, { agreedAmount: null });
       left += 1;
     } else if (!asked.has(payeeKey(payee))) {

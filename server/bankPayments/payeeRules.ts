@@ -73,6 +73,15 @@ export function setRuleState(store: Store, id: string, state: RuleState): void {
   store.prepare('UPDATE bank_mappings SET is_paused = ? WHERE id = ?').run(RULE_STATES.indexOf(state), id);
 }
 
+/** The payee isn't the brokerage; what else it is paid for holds. */
+export function forgetBrokerage(store: Store, { id, choices }: PayeeRule): void {
+  if (!choices) return setRuleState(store, id, 'refused');
+  const outcome = choices.ledger === 'LoanRepay' ? 'loan_repayment' : 'import';
+  store
+    .prepare("UPDATE bank_mappings SET choices = json_remove(choices, '$.brokerageAccountId'), outcome = ? WHERE id = ?")
+    .run(outcome, id);
+}
+
 /** The rule for a record's payee, whether it is in force or not. */
 export function findRule(store: Store, userId: number, record: BankRecord): PayeeRule | undefined {
   if (record.payeeKey === '') return undefined;

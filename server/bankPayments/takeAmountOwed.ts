@@ -1,4 +1,5 @@
 import { addDays, dayOf, type Day } from '#domain/dates';
+import { ON_ITS_WAY_DAYS } from '#domain/ledger/cardDebt';
 import { sumOf, type Pence } from '#domain/money';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
@@ -29,12 +30,19 @@ export function takeAmountOwed(context: ServerContext, userId: number, accountId
   const pending = payments.filter(({ status }) => status === 'pending');
   const toCome = payments.filter((payment) => payment.valuedOn >= today && ['open', 'held'].includes(fateOf(payment)));
   const balance = sumOf(accounts.map((account) => account.balance)) + total(pending) - total(toCome);
-  // A card that the account has paid with for long owes nothing from now on. Otherwise it was told of by mistake.
-  store.prepare(END_FORMER).run({ userId, accountId, today });
-  store.prepare('DELETE FROM ledger_entries WHERE user_id = ? AND source = ?').run(userId, accountId);
+  endFormerCard(store, userId, accountId, today);
   const id = addAmountOwed(context, userId, { card, day: today, pence: -balance, source: accountId }, institutionName);
   store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?').run(key, id);
   raise('transactions');
+}
+
+/**
+ * The account may have had another card before. If it has paid with that for long, nothing is owed there from now on. Otherwise the
+ * card was chosen by mistake, and so was its amount.
+ */
+function endFormerCard(store: Store, userId: number, accountId: string, today: Day): void {
+  store.prepare(END_FORMER).run({ userId, accountId, today });
+  store.prepare('DELETE FROM ledger_entries WHERE user_id = ? AND source = ?').run(userId, accountId);
 }
 
 const END_FORMER = `
@@ -59,8 +67,6 @@ function readAccountsOwing({ store, userId, currency }: Household, card: string)
 
 const SHOWN = 'WHERE user_id = ? AND account_id = ? AND booked_on > ? AND gone_at IS NULL';
 
-const ON_ITS_WAY_DAYS = 5;
-
 /** The current account has paid a bill, or somebody has typed a purchase, of which the card's bank doesn't know yet. */
 function isOnItsWay({ store, userId }: Household, card: string, payments: readonly BankRecord[], today: Day): boolean {
   const lately = addDays(today, -ON_ITS_WAY_DAYS);
@@ -84,7 +90,8 @@ export function totalInAmountOwed(store: Store, userId: number, accountId: strin
 }
 
 const TOLD_FOR_ACCOUNT = `
-  user_id = @userId AND entry_key BETWEEN 'owed:' AND 'owed;' AND card = (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND id = @accountId)`;
+  user_id = @userId AND ledger = 'CreditRepay' AND category = 'baseline'
+  AND card = (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND id = @accountId)`;
 
 const HELD = `
   SELECT ifnull(sum(amount), 0) FROM bank_records
@@ -92,11 +99,11 @@ const HELD = `
     AND (opening = 'holds' OR coalesce(confirmed_on, pending_on, booked_on) < (SELECT max(day) FROM ledger_entries WHERE ${TOLD_FOR_ACCOUNT}))`;
 
 /** Money has reached the account's card, or left it when negative, that its balance was without when it was told. */
-export function lowerAmountOwed(store: Store, userId: number, accountId: string, pence: Pence, raise: Raise): void {
-  if (pence === 0) return;
+export function moveAmountOwed(store: Store, userId: number, accountId: string, received: Pence, raise: Raise): void {
+  if (received === 0) return;
   const { changes } = store
-    .prepare(`UPDATE ledger_entries SET pence = pence - @pence WHERE ${TOLD_FOR_ACCOUNT}`)
-    .run({ userId, accountId, pence });
+    .prepare(`UPDATE ledger_entries SET pence = pence - @received WHERE ${TOLD_FOR_ACCOUNT}`)
+    .run({ userId, accountId, received });
   if (changes > 0) raise('transactions');
 }
 

@@ -6,8 +6,8 @@ import { askAboutLeft, followTransfers } from '#server/bankPayments/followTransf
 import { changeAmount, removeRow, rowOf } from '#server/bankPayments/ledgerRows';
 import { matchPayee, reconsider } from '#server/bankPayments/matchAgain';
 import { matchRecords } from '#server/bankPayments/matchRecords';
-import { lowerAmountOwed } from '#server/bankPayments/takeAmountOwed';
-import { findRule, nothingToRemember, saveRule, setRuleState } from '#server/bankPayments/payeeRules';
+import { moveAmountOwed } from '#server/bankPayments/takeAmountOwed';
+import { findRule, forgetBrokerage, nothingToRemember, saveRule } from '#server/bankPayments/payeeRules';
 import type { Work } from '#server/bankPayments/work';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
@@ -36,7 +36,7 @@ export function ignoreRecord(work: Work, record: BankRecord): void {
   if (record.entryId !== null) throw new Refusal('This transaction is in your ledger. Remove it from the ledger instead.');
   setFate(work, record, { is: 'leftOut' });
   updateRecord(work, record, { asksUser: 1 });
-  if (record.opening === 'unsure') lowerAmountOwed(work.context.store, work.userId, record.accountId, record.amount, work.raise);
+  if (record.opening === 'unsure') moveAmountOwed(work.context.store, work.userId, record.accountId, record.amount, work.raise);
   reconsider(work, record);
 }
 
@@ -46,10 +46,11 @@ export function ignoreRecord(work: Work, record: BankRecord): void {
  */
 export function restoreRecord(work: Work, record: BankRecord): void {
   const { store } = work.context;
-  if (record.opening === 'unsure') lowerAmountOwed(store, work.userId, record.accountId, -record.amount, work.raise);
+  const wasIgnored = record.opening === 'unsure' && record.agreedAmount === null;
+  if (wasIgnored) moveAmountOwed(store, work.userId, record.accountId, -record.amount, work.raise);
   const rule = findRule(store, work.userId, record);
   if (rule?.brokerageAccountId !== undefined) {
-    setRuleState(store, rule.id, 'refused');
+    forgetBrokerage(store, rule);
     askAboutLeft(work, record);
   }
   const mate = record.mateId === null ? undefined : findRecord(store, work.userId, record.mateId);

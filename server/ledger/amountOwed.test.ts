@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { LedgerEntry } from '#domain/ledger/entry';
 import { openTestApp } from '#server/testing/testApp';
 import { writeCards } from './cards';
 import { addOpeningBalance } from './opening';
@@ -16,13 +15,10 @@ test('an amount owed never moves the main account, whatever its day, and holds w
   const shop = { name: 'Tesco', category: 'Groceries', card: 'Amex', region: 'United Kingdom' };
   await user.post('/insert/spending', { ...shop, amount: 50, date: '03/05/2026' });
   const owed = { card: 'Amex', amount: 800, date: '03/05/2026', action: 'amount_owed' };
-  const { rowId: id, stored } = await user.post('/insert/credit', owed);
-  // Versions that don't know such rows leave the main account alone because of that.
-  expect((stored as LedgerEntry[])[0].inOpening).toBe('holds');
+  const { rowId: id } = await user.post('/insert/credit', owed);
   await user.post('/insert/spending', { ...shop, amount: 20, date: '03/05/2026' });
   expect(await figures()).toEqual([5000, 4180]);
-  const edited = await user.post('/insert/edit', { id, tag: 'CreditRepay', updates: { amount: -25, date: '05/05/2026' } });
-  expect((edited.stored as LedgerEntry[])[0].inOpening).toBe('holds');
+  await user.post('/insert/edit', { id, tag: 'CreditRepay', updates: { amount: -25, date: '05/05/2026' } });
   expect(await figures()).toEqual([5000, 5000]);
   await user.post('/insert/spending', { ...shop, amount: 65, date: '06/05/2026' });
   expect(await figures()).toEqual([5000, 4960]);

@@ -31,7 +31,5 @@ export function addAmountOwed(context: ServerContext, userId: number, { card, da
     entityType: 'credit_repayment',
     operation: 'created',
   });
-  // Earlier versions take it for a cash advance, which moves no cash if the opening balance holds it.
-  const row = { ledger: 'CreditRepay', name: card, category: BASELINE, action: 'cash_advance', inOpening: 'holds' } as const;
-  return addEntry(context.store, userId, { ...row, card, day, pence, source });
+  return addEntry(context.store, userId, { ledger: 'CreditRepay', name: card, category: BASELINE, card, day, pence, source });
 }

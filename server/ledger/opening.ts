@@ -65,8 +65,7 @@ const HELD_BY_BANK = `
   SELECT 1 FROM bank_records WHERE user_id = @userId AND amount IN (@pence, -@pence) AND valued_on = @day AND opening = 'holds'`;
 
 const HELD_BY_CARD = `
-  ${HELD_BY_BANK} AND account_id IN (SELECT source FROM ledger_entries
-                                     WHERE user_id = @userId AND entry_key BETWEEN 'owed:' AND 'owed;' AND card = @card)`;
+  ${HELD_BY_BANK} AND account_id IN (SELECT id FROM bank_accounts WHERE user_id = @userId AND configured_card = @card)`;
 
 export function findCountedTwice(store: Store, userId: number): number[] {
   return store.prepare("SELECT id FROM ledger_entries WHERE user_id = ? AND in_opening = 'twice'").pluck().all(userId) as number[];

@@ -122,7 +122,7 @@ export const ledgerMigrations: Migration[] = [
   },
   {
     name: 'ledger-7-amount-owed',
-    // No table changes, but earlier versions would add what a card owes on a day to its other rows: they go on with their own copy.
-    sql: '',
+    // Earlier versions would add what a card owes on a day to its other rows: they go on with their own copy.
+    sql: `CREATE INDEX ledger_entries_amounts_owed ON ledger_entries (user_id, card) WHERE ledger = 'CreditRepay' AND category = 'baseline'`,
   },
 ];

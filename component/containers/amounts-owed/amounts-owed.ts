@@ -15,15 +15,13 @@ import { html, type Markup } from '#core/markup';
 import { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import { addDays, dateText, dayOf, parseDay } from '#domain/dates';
+import { addDays, dateText, dayOf, parseDay, type Day } from '#domain/dates';
+import { ON_ITS_WAY_DAYS } from '#domain/ledger/cardDebt';
 import { newDebtOf } from '#domain/ledger/kinds';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
 import { toPence } from '#domain/money';
 import { askAmountsOwed } from './askAmountsOwed';
-
-/** A bank may show a payment to the card so many days later. */
-const ON_ITS_WAY_DAYS = 5;
 
 const fieldOf = (card: string) => `amountOwed:${card}`;
 
@@ -106,8 +104,9 @@ function cardField(card: string): Markup {
 }
 
 function findRecentBill(card: string): LedgerEntry | undefined {
-  const since = addDays(dayOf(new Date()), -ON_ITS_WAY_DAYS);
+  const today = dayOf(new Date());
+  const isRecent = (day: Day) => day <= today && day > addDays(today, -ON_ITS_WAY_DAYS);
   return FinancialState.TRANSACTION.LIST.find(
-    (row) => row.ledger === 'CreditRepay' && row.card === card && newDebtOf(row) < 0 && parseDay(row.date)! > since,
+    (row) => row.ledger === 'CreditRepay' && row.card === card && newDebtOf(row) < 0 && isRecent(parseDay(row.date)!),
   );
 }

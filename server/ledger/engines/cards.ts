@@ -37,6 +37,7 @@ const debtOf = (months: readonly CardMonth[]): Pence => sumOf(months.map(({ newD
 /** What is owed by now, filled as cards are asked for. */
 const known = remembered((_book: LedgerBook) => new Map<string, Pence>());
 
+/** The same as `owedOnCard` of all rows, but month by month: after a change only its own month is added up anew. */
 function owedNow(book: LedgerBook, card: string): Pence {
   const months = monthsOfCard(book, card);
   // What is older than the last amount told is part of that.

@@ -131,17 +131,16 @@ test.each([1, 2, 3, 4, 5])(
       () => ({ ledger: 'CreditRepay', card: pick(['Amex', 'Barclaycard', 'Gone']), action: pick(['repayment', 'cash_advance']) }),
       () => ({ ledger: 'LoanRepay', card: undefined }),
     ];
-    // The server alone adds one.
     const balance = () => ({ ...kinds[3](), category: BASELINE });
-    const someRow = (id?: number) => {
+    const someRow = (id?: number, offered = [...kinds, balance]) => {
       const date = `${10 + random(15)}/0${1 + random(5)}/2026`;
-      const fields = pick(id ? [...kinds, balance] : kinds)();
+      const fields = pick(offered)();
       // What was owed on a card that has gone since is a matter of the server.
       const isHeld = fields.card !== 'Gone' && isUpToOpening(date, 20260401) && random(2) === 0;
       return row(id, { date, amount: fromPence(1 + random(30_000)), ...(isHeld && { inOpening: 'holds' }), optimistic: true, ...fields });
     };
     const spread = () => {
-      const purchase = someRow();
+      const purchase = someRow(undefined, kinds);
       const dpa = { isDpa: true, installments: 3, start: purchase.date, end: purchase.date, total: purchase.amount, parentId: 0 };
       return splitAmount(purchase.amount, 3)!.map((amount, index) => ({
         ...purchase,

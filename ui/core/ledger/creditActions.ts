@@ -8,21 +8,13 @@ export function isCashAdvance(action: unknown): boolean {
   return normaliseCreditAction(action) === 'cash_advance';
 }
 
-/** What a movement does to the user's cash. */
-export function getCreditCashSign(action: unknown): 1 | -1 {
-  return isCashAdvance(action) ? 1 : -1;
-}
-
 interface CreditActionLabels {
   badge: string;
   label: string;
-  title: string;
 }
 
 export function getCreditActionLabels(action: unknown): CreditActionLabels {
-  return isCashAdvance(action)
-    ? { badge: 'CA', label: 'Cash Advance', title: 'cash advance' }
-    : { badge: 'CR', label: 'Credit Repayment', title: 'credit repayment' };
+  return isCashAdvance(action) ? { badge: 'CA', label: 'Cash Advance' } : { badge: 'CR', label: 'Credit Repayment' };
 }
 
 /** What the cards owe together: a card in the user's favour lowers no other's debt. */

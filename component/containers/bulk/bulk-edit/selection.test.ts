@@ -74,7 +74,5 @@ test('nobody owes again what bills of last year had paid, as the ledger never ha
     'This cannot be undone.',
   ]);
   const balance = { ...bill(14, '01/02/2026'), amount: 340, category: 'baseline', action: 'cash_advance' } as const;
-  expect(describeDeletion([balance], [balance, purchase], cards)).toBe(
-    'This cannot be undone. £240.00 will be taken off what you owe on Amex.',
-  );
+  expect(describeDeletion([purchase], [balance, purchase], cards), 'an amount owed holds it').toBe('This cannot be undone.');
 });

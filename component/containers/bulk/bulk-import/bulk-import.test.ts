@@ -98,7 +98,11 @@ test('with last year’s file of a credit card one can say what is owed there no
   expect(one('#bulkImportReviewOwed').hidden).toBe(true);
   FinancialState.TRANSACTION.LIST = [opening];
   EventBus.emit('Financial:SpendingList');
-  await vi.waitFor(() => expect(texts('#bulkImportReviewOwed')).toEqual(['You owe on Amex now: Your bank tells it, the file doesn’t.']));
+  await vi.waitFor(() =>
+    expect(texts('#bulkImportReviewOwed')).toEqual([
+      'You owe on Amex now: Your bank shows it, the file doesn’t. Pending purchases count, too.',
+    ]),
+  );
   const field = one<HTMLInputElement>('#bulkImportAmountOwed');
   await userEvent.fill(field, 'a lot');
   click('#bulkImportUpload');

@@ -1,10 +1,16 @@
 import { formatMoney } from '#core/amounts';
 import { formatDate, formatLongDate, getDatePart } from '#core/dates';
-import { getCreditActionLabels } from '#core/ledger/creditActions';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
-import { BASELINE, restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
+import {
+  BASELINE,
+  restEasyMovementLabel,
+  titleOfMovement,
+  type CreditAction,
+  type LedgerEntry,
+  type RestEasyMovement,
+} from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
 import { NewEntries, type Sent } from './newEntries';
 import { sayAdded, sayWhereItWent } from './sayWhereItWent';
@@ -102,7 +108,7 @@ export class LedgerInserts {
   }
 
   async addCreditMovement(movement: { amount: number; card: string; date: string; action: CreditAction }): Promise<Sent> {
-    const { amount, card, date, action } = movement;
+    const { amount, card, date } = movement;
     const row: LedgerEntry = { ledger: 'CreditRepay', ...movement, name: card, category: '', optimistic: true };
     const reply = await this.#entries.add(
       'credit',
@@ -110,7 +116,7 @@ export class LedgerInserts {
       {
         put: [row],
         warn: warnOf(card, amount, date),
-        record: { title: `Added ${getCreditActionLabels(action).title}: ${card}`, amount, details: ['Manual entry', card, date] },
+        record: { title: `Added ${titleOfMovement(row)}: ${card}`, amount, details: ['Manual entry', card, date] },
       },
     );
     if (reply.success) sayWhereItWent([row], reply);
@@ -119,7 +125,7 @@ export class LedgerInserts {
 
   addAmountOwed(owed: { amount: number; card: string; date: string }): Promise<Sent> {
     const { amount, card, date } = owed;
-    const row: LedgerEntry = { ledger: 'CreditRepay', ...owed, name: card, category: BASELINE, inOpening: 'holds', optimistic: true };
+    const row: LedgerEntry = { ledger: 'CreditRepay', ...owed, name: card, category: BASELINE, optimistic: true };
     return this.#entries.add(
       'credit',
       { ...owed, action: 'amount_owed', year: String(getDatePart(date, 2)) },

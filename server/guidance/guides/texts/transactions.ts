@@ -55,7 +55,7 @@ export const transactions: Guide = {
         <p>Choose <strong>Income</strong> under <strong>Ledger</strong>, for wages, a bonus or a pension, too.</p>
         <h2>Credit cards</h2>
         <p>Choose the credit card with the purchase, and Lumeto adds it to what you owe there. When you pay the bill, choose <strong>Credit</strong> under <strong>Ledger</strong>, then the card, and press <strong>Repay Credit</strong>. <strong>Cash Advance</strong> records a withdrawal with the card, such as cash from an ATM.</p>
-        <p>Did you owe something on the card already when you began with Lumeto, or does its bank show another amount? Press <strong>Correct</strong> there, and enter what your bank shows. Your ledger then has it as <strong>Owed on this day</strong>, with everything older in it, and goes on from there. A linked card does this by itself.</p>
+        <p>Did you owe something on the card already when you began with Lumeto, or does its bank show another amount? Choose <strong>Credit</strong> under <strong>Ledger</strong>, press <strong>Correct</strong> below your cards, and enter what your bank shows, pending purchases included. Your ledger then has it as <strong>Owed on this day</strong>, with everything older in it, and goes on from there. A linked card does this by itself.</p>
         <h2>Where a refund goes</h2>
         <p>If your bank is linked, or you import its files, a refund comes from there. Otherwise enter it as <strong>Income</strong> of the category <strong>Refund</strong>. If you had paid that shop with a credit card, the money goes back onto it, and the form says so. Was it paid out otherwise? Edit the entry, and choose the place under <strong>Paid Into</strong>.</p>
         <h2>Pay in instalments</h2>
