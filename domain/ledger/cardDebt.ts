@@ -45,9 +45,6 @@ export function isOldBill({ ledger, inOpening }: LedgerEntry): boolean {
   return inOpening === 'holds' && kindRules[ledger].account === 'borrowed';
 }
 
-/** So many days after a bill has left the current account its card's bank may not show it yet. */
-export const ON_ITS_WAY_DAYS = 5;
-
 /** Banks book a purchase within so many days, and its bill may have been paid by then. */
 const BOOKED_WITHIN_DAYS = 3;
 

@@ -4,7 +4,8 @@ import type { BankReviewRow } from '#domain/bankRecords';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
 import type { Pence } from '#domain/money';
-import { changeBankAccount } from '#server/banks/accounts';
+import { changeBankAccount, disconnectAccounts } from '#server/banks/accounts';
+import type { BankConnection } from '#server/banks/storedConnections';
 import { DAY_MS } from '#server/core/time';
 import { writeCards } from '#server/ledger/cards';
 import { addOpeningBalance } from '#server/ledger/opening';
@@ -44,6 +45,13 @@ function begin() {
       const day = today();
       accounts[bank].transactions.push({ status, bookedOn: day, valuedOn: day, amount, counterparty, reference: 'DIRECT DEBIT', ...more });
       if (status === 'booked') accounts[bank].balance += amount;
+    },
+    disconnect(bank: string): void {
+      const connection = { id: bank, userId: user.id, institutionId: bank, name: bank } as BankConnection;
+      context.changes.commit(user.id, (raise) => {
+        disconnectAccounts(context.store, connection, raise);
+        raise('bankSync');
+      });
     },
     /** Of today, or some days later. */
     type: (kind: string, row: object, days = 0) =>
@@ -115,11 +123,14 @@ test('a bill that is on its way to the card is paid already', async () => {
   expect(await standing()).toEqual([100, 0, 4300]);
 });
 
-test('two accounts of one card owe both, until somebody deletes what their bank told', async () => {
-  const { user, link, choose, read, standing } = begin();
+test('two accounts of one card owe both, also once one is gone, until somebody deletes what their bank told', async () => {
+  const { user, link, choose, read, standing, disconnect } = begin();
   const accounts = [link('American Express'), link('American Express Gold')];
   await read(0);
   for (const account of accounts) choose(account, 'Amex');
+  expect(await standing()).toEqual([1100, 0, 5000]);
+  disconnect('American Express Gold');
+  await read(1);
   expect(await standing()).toEqual([1100, 0, 5000]);
   const { transaction } = await user.get('/api/transactions/bootstrap');
   for (const { id, ledger } of transaction as LedgerEntry[]) if (ledger === 'CreditRepay') await user.post('/delete/credit', { id });
@@ -199,6 +210,78 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
       await read(0);
     },
     [1120, 0, 5000],
+  ],
+  [
+    'it shows a bill a day before the account that paid it',
+    async ({ link, choose, pay, read }) => {
+      pay('American Express', 'PAYMENT RECEIVED', 30_000);
+      const [current, credit] = [link('Monzo'), link('American Express')];
+      await read(0);
+      choose(current, 'Monzo');
+      choose(credit, 'Amex');
+      await read(1);
+      pay('Monzo', 'AMERICAN EXPRESS', -30_000);
+      await read(0);
+    },
+    [500, 0, 4700],
+  ],
+  [
+    'a purchase that was typed before is dated later by its bank',
+    async ({ user, link, choose, pay, read, type }) => {
+      await type('spending', { name: 'Zara', amount: 60 });
+      const credit = link('American Express');
+      await read(3);
+      choose(credit, 'Amex');
+      await read(1);
+      pay('American Express', 'ZARA', -6000);
+      await read(0);
+      const { transactions } = await user.get('/api/bank-sync/review?importState=needs_review');
+      for (const { lumetoBankTransaction: asked } of transactions as BankReviewRow[]) {
+        const [{ ledgerType, ledgerId }] = asked.reconciliation!.candidates;
+        const expectedReviewToken = asked.reconciliation!.reviewToken;
+        await user.post(`/api/bank-sync/review/${asked.bankImportId}/reconcile`, {
+          expectedReviewToken,
+          action: 'link',
+          ledgerType,
+          ledgerId,
+        });
+      }
+      await read(1);
+    },
+    [860, 0, 5000],
+  ],
+  [
+    'somebody has ignored what they had typed under another name',
+    async ({ user, link, choose, pay, read, type }) => {
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      await read(1);
+      await type('spending', { name: 'Lunch', amount: 12.5 });
+      pay('American Express', 'PRET A MANGER', -1250);
+      await read(0);
+      const { transactions } = await user.get('/api/bank-sync/review?importState=needs_review');
+      const [{ lumetoBankTransaction: asked }] = transactions as BankReviewRow[];
+      const { expectedMatcherToken } = asked.mapping;
+      await user.post(`/api/bank-sync/review/${asked.bankImportId}/ignore`, { expectedMatcherToken });
+      await read(1);
+    },
+    [812.5, 0, 5000],
+  ],
+  [
+    'somebody has given it another amount',
+    async ({ user, link, choose, pay, read }) => {
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      const { transaction } = await user.get('/api/transactions/bootstrap');
+      const { id } = (transaction as LedgerEntry[]).find(({ ledger }) => ledger === 'CreditRepay')!;
+      await user.post('/insert/edit', { id, tag: 'CreditRepay', updates: { amount: 650 } });
+      await read(1);
+      pay('American Express', 'BOOTS', -1000);
+      await read(0);
+    },
+    [660, 0, 5000],
   ],
   [
     'next month’s bill was typed ahead',

@@ -17,7 +17,7 @@ import { holdMissed } from './holdMissed';
 import { keepRecords, type Reading } from './keepRecords';
 import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
 import { matchRecords } from './matchRecords';
-import { moveAmountOwed, takeAmountOwed, totalInAmountOwed } from './takeAmountOwed';
+import { takeAmountOwed } from './takeAmountOwed';
 import { attempt, startWork, type Work } from './work';
 
 /** For so long what is open is looked at again with each reading. */
@@ -36,18 +36,15 @@ export function takeReading(
   stateOf: (transaction: BankTransaction) => StoredImportState,
   raise: Raise,
 ): void {
-  // What the bank shows late, or books otherwise, wasn't in the amount that the card owed.
-  const sumHeld = () => totalInAmountOwed(context.store, userId, account.id, reading.since);
-  const held = sumHeld();
   const { added, changed } = keepRecords(context.store, userId, account, reading, stateOf);
   if (reading.isFirst) holdMissed(context.store, userId, account.id, raise);
-  else moveAmountOwed(context.store, userId, account.id, sumHeld() - held, raise);
   const work = startWork(context, userId, raise);
   for (const id of changed) followChange(work, id);
   matchRecords(work, readConcerned(work, [...changed, ...added]));
   askAboutLost(work, account.id, reading);
   askAboutUntold(work, account.id);
-  takeAmountOwed(context, userId, account.id, raise);
+  // A bill that this account has paid may be another one's.
+  for (const { id, isCredit } of work.household.accounts.values()) if (isCredit) takeAmountOwed(context, userId, id, raise);
 }
 
 /** The bank says something new of a payment, or shows it again. */

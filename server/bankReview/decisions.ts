@@ -6,7 +6,6 @@ import { askAboutLeft, followTransfers } from '#server/bankPayments/followTransf
 import { changeAmount, removeRow, rowOf } from '#server/bankPayments/ledgerRows';
 import { matchPayee, reconsider } from '#server/bankPayments/matchAgain';
 import { matchRecords } from '#server/bankPayments/matchRecords';
-import { moveAmountOwed } from '#server/bankPayments/takeAmountOwed';
 import { findRule, forgetBrokerage, nothingToRemember, saveRule } from '#server/bankPayments/payeeRules';
 import type { Work } from '#server/bankPayments/work';
 import type { Incoming } from '#server/core/exchange';
@@ -36,7 +35,6 @@ export function ignoreRecord(work: Work, record: BankRecord): void {
   if (record.entryId !== null) throw new Refusal('This transaction is in your ledger. Remove it from the ledger instead.');
   setFate(work, record, { is: 'leftOut' });
   updateRecord(work, record, { asksUser: 1 });
-  if (record.opening === 'unsure') moveAmountOwed(work.context.store, work.userId, record.accountId, record.amount, work.raise);
   reconsider(work, record);
 }
 
@@ -46,8 +44,6 @@ export function ignoreRecord(work: Work, record: BankRecord): void {
  */
 export function restoreRecord(work: Work, record: BankRecord): void {
   const { store } = work.context;
-  const wasIgnored = record.opening === 'unsure' && record.agreedAmount === null;
-  if (wasIgnored) moveAmountOwed(store, work.userId, record.accountId, -record.amount, work.raise);
   const rule = findRule(store, work.userId, record);
   if (rule?.brokerageAccountId !== undefined) {
     forgetBrokerage(store, rule);

@@ -137,6 +137,15 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
        AND EXISTS (SELECT 1 FROM bank_records WHERE user_id = @userId AND account_id = bank_accounts.id AND import_state <> 'baseline')`,
     )
     .run({ id, userId, institutionId });
+  // What another account has still tells only a part of what is owed on their card.
+  store
+    .prepare(
+      `UPDATE ledger_entries SET source = NULL
+       WHERE user_id = @userId AND ledger = 'CreditRepay' AND category = 'baseline'
+         AND card IN (SELECT configured_card FROM bank_accounts WHERE ${ofBank})
+         AND card IN (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND NOT (${ofBank}))`,
+    )
+    .run({ id, userId, institutionId });
   store
     .prepare(
       `DELETE FROM bank_accounts WHERE ${ofBank}
@@ -144,7 +153,9 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
     )
     .run({ id, userId, institutionId });
   store
-    .prepare(`UPDATE bank_accounts SET connection_id = NULL, last_success_at = NULL, next_sync_at = NULL WHERE ${ofBank}`)
+    .prepare(
+      `UPDATE bank_accounts SET connection_id = NULL, last_success_at = NULL, next_sync_at = NULL, balance_before = NULL WHERE ${ofBank}`,
+    )
     .run({ id, userId, institutionId });
   store
     .prepare(

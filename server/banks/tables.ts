@@ -277,4 +277,9 @@ export const bankMigrations: Migration[] = [
           ALTER TABLE bank_records ADD COLUMN opening TEXT;
           UPDATE bank_records SET opening = 'holds' WHERE import_state = 'baseline'`,
   },
+  {
+    name: 'banks-16-balance-before',
+    sql: `-- What a credit card's account had before its oldest payment, by the balance that its bank told first.
+          ALTER TABLE bank_accounts ADD COLUMN balance_before INTEGER`,
+  },
 ];

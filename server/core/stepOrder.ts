@@ -82,4 +82,5 @@ export const stepOrder = [
   'ledger-5-decided-payment',
   'ledger-6-in-opening',
   'ledger-7-amount-owed',
+  'banks-16-balance-before',
 ] as const;

@@ -96,7 +96,7 @@ function readersOf({ context, row }: Edited): Readers {
   const all = readers[row.ledger];
   const balance: Readers[string] = (value) => ({ pence: readBalance(numberOf(value)) });
   if (isBaselineIncome(row)) return { amount: balance };
-  if (isAmountOwed(row)) return { ...all, amount: balance };
+  if (isAmountOwed(row)) return { ...all, amount: (value) => ({ pence: readBalance(numberOf(value)), source: null }) };
   if (row.brokerage) {
     const category: Readers[string] = (value) => ({ category: readBrokerageCategory(value, row) });
     return row.ledger === 'Spending' ? { category, date, description } : { category, date };

@@ -16,12 +16,14 @@ import { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { addDays, dateText, dayOf, parseDay, type Day } from '#domain/dates';
-import { ON_ITS_WAY_DAYS } from '#domain/ledger/cardDebt';
 import { newDebtOf } from '#domain/ledger/kinds';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
 import { toPence } from '#domain/money';
 import { askAmountsOwed } from './askAmountsOwed';
+
+/** So many days after a bill was paid its card's bank may not show it yet. */
+const ON_ITS_WAY_DAYS = 5;
 
 const fieldOf = (card: string) => `amountOwed:${card}`;
 
