@@ -38,34 +38,40 @@ const TAKE_BALANCES = `
 /** Until somebody has given the row another amount. */
 function followPayments(household: Household, card: string, raise: Raise): void {
   const { store, userId } = household;
-  const told = store.prepare(TOLD).get(userId, card) as { id: number; day: Day; pence: Pence } | undefined;
+  const told = store.prepare(TOLD).get(userId, card) as { id: number; day: Day } | undefined;
   const pence = told && readOwed(household, card, told);
-  if (!told || pence === null || pence === told.pence) return;
-  store.prepare('UPDATE ledger_entries SET pence = ? WHERE id = ?').run(pence, told.id);
-  raise('transactions');
+  if (!told || pence === null) return;
+  const { changes } = store.prepare('UPDATE ledger_entries SET pence = @pence WHERE id = @id AND pence != @pence').run({ ...told, pence });
+  if (changes > 0) raise('transactions');
 }
 
 const TOLD = `
-  SELECT id, day, pence FROM ledger_entries
+  SELECT id, day FROM ledger_entries
   WHERE user_id = ? AND card = ? AND entry_key BETWEEN 'owed:' AND 'owed;' AND source IS NOT NULL ORDER BY day DESC, id DESC LIMIT 1`;
 
-/** Without what rows after the one that tells it count, or will; nothing if no bank has told a balance. */
-function readOwed({ store, userId }: Household, card: string, { id, day }: { id: number; day: Day }): Pence | null {
-  return store.prepare(OWED).pluck().get({ userId, card, id, day }) as Pence | null;
+/** What the row of that day holds; null if no bank has told a balance. */
+function readOwed({ store, userId }: Household, card: string, told: { id: number; day: Day }): Pence | null {
+  return store
+    .prepare(OWED)
+    .pluck()
+    .get({ userId, card, ...told }) as Pence | null;
 }
 
+/** The row of a payment comes on top of it. */
+const IS_LATER = `row.card = @card AND (row.day > @day OR (row.day = @day AND row.id > @id AND ifnull(in_opening, 'twice') = 'twice'))`;
+
 /**
- * What the user has ignored may stand in the ledger as something else; but a bill that was under way is ignored because it is paid
- * already.
+ * A payment has no row yet, and that would come on top. What the user has ignored may stand in the ledger as something else; but a bill
+ * that was under way is ignored because it is paid already.
  */
+const WOULD_BE_LATER = `
+  coalesce(confirmed_on, pending_on, booked_on) >= @day AND (opening IS NULL OR (opening = 'unsure' AND import_state != 'ignored'))`;
+
 const OWED = `
   SELECT -sum(balance_before + (
     SELECT ifnull(sum(amount), 0) FROM bank_records LEFT JOIN ledger_entries AS row ON row.id = entry_id
     WHERE bank_records.user_id = @userId AND account_id = account.id AND (gone_at IS NULL OR status = 'booked') AND import_state != 'superseded'
-      AND NOT CASE WHEN row.id IS NOT NULL
-                   THEN row.card = @card AND (row.day > @day OR (row.day = @day AND row.id > @id AND ifnull(in_opening, 'twice') = 'twice'))
-                   ELSE coalesce(confirmed_on, pending_on, booked_on) >= @day
-                     AND (opening IS NULL OR (opening = 'unsure' AND import_state != 'ignored')) END))
+      AND NOT iif(row.id IS NULL, ${WOULD_BE_LATER}, ${IS_LATER})))
   FROM bank_accounts AS account WHERE user_id = @userId AND configured_card = @card AND balance_before IS NOT NULL`;
 
 /**
