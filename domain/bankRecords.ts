@@ -89,8 +89,8 @@ export interface BrokerageCandidate {
   label: string;
   brokerageName: string;
   /**
-   * Whether it counts the payment: `likely`, where that names it and it has told of the sum. `overdue`, where it should have told of
-   * that by now.
+   * Whether it counts the payment: `likely`, where it has told of a deposit that nothing else explains better. `overdue`, where it
+   * should have told of one by now.
    */
   counts: 'likely' | 'maybe' | 'overdue';
 }

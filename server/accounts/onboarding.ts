@@ -2,7 +2,7 @@ import { isRegion } from '#domain/currencies';
 import { isSame } from '#domain/merge';
 import type { Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
-import { takeAmountOwed } from '#server/bankPayments/takeAmountOwed';
+import { takeAmountsOwed } from '#server/bankPayments/takeAmountOwed';
 import { configureCard } from '#server/banks/accounts';
 import { adoptCurrency } from '#server/brokerage/accountCurrency';
 import { firstConfig, readConfig } from '#server/config/config';
@@ -62,10 +62,9 @@ function setUp(context: ServerContext, userId: number, body: Record<string, unkn
     adoptCurrency(store, userId);
     writeCards(store, userId, body.cards);
     addOpeningBalance(context, userId, { baseline, reserve });
-    for (const { accountId, card } of Array.isArray(body.bankMappings) ? body.bankMappings.map(recordOf) : []) {
+    for (const { accountId, card } of Array.isArray(body.bankMappings) ? body.bankMappings.map(recordOf) : [])
       configureCard(store, userId, textOf(accountId), textOf(card));
-      takeAmountOwed(context, userId, textOf(accountId), raise);
-    }
+    takeAmountsOwed(context, userId, raise);
     store.prepare('UPDATE users SET has_onboarded = 1 WHERE id = ?').run(userId);
     recordActivity(context, userId, {
       title: 'Added income: Baseline',

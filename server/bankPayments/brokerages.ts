@@ -99,7 +99,7 @@ export function findBrokerages(household: Household, record: BankRecord): Broker
   const payment = readRecord(household, record);
   const told = findToldAccounts(household, payment);
   const accounts = told.length > 0 ? told : payment.named;
-  const isFound = payment.named.length > 0 && ['counted', 'asked'].includes(findCapitalOf(household, record) ?? '');
+  const isFound = ['counted', 'asked'].includes(findCapitalOf(household, record) ?? '');
   const counts = isFound ? 'likely' : payment.named.length > 0 && isTimeUp(household, payment) ? 'overdue' : 'maybe';
   return household.brokerages.filter(({ accountId }) => accounts.includes(accountId)).map((each) => ({ ...each, counts }));
 }

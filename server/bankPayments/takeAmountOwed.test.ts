@@ -321,6 +321,47 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
     [860, 0, 5000],
   ],
   [
+    'its balance has what is pending, too',
+    async ({ link, choose, pay, read, accounts }) => {
+      pay('American Express', 'ZARA', -6000, 'pending', { id: 'a' });
+      accounts['American Express'].balance = -86_000;
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      accounts['American Express'].transactions[0].status = 'booked';
+      await read(4);
+    },
+    [860, 0, 5000],
+  ],
+  [
+    'one of its two accounts gets a card of its own after weeks',
+    async ({ link, choose, pay, read, standing }) => {
+      const [, gold] = [link('American Express'), link('American Express Gold')].map((id) => (choose(id, 'Amex'), id));
+      await read(0);
+      pay('American Express Gold', 'TESCO', -1000);
+      await read(1);
+      await read(16);
+      await standing();
+      await read(16);
+      choose(gold, 'Barclaycard');
+    },
+    [800, 310, 5000],
+  ],
+  [
+    'the bank takes month by month what was typed as a whole',
+    async ({ link, choose, pay, read, type }) => {
+      await type('spending', { name: 'Currys', amount: 300, isDpa: '3' }, -10);
+      pay('American Express', 'CURRYS', -10_000, 'booked', { bookedOn: 20260424, valuedOn: 20260424 });
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      await read(20);
+      pay('American Express', 'CURRYS', -10_000);
+      await read(1);
+    },
+    [1000, 0, 5000],
+  ],
+  [
     'a purchase that its bank had shown is typed as well',
     async ({ link, choose, pay, read, type }) => {
       pay('American Express', 'TESCO', -2500);

@@ -4,30 +4,35 @@ import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { addAmountOwed } from '#server/ledger/amountOwed';
-import { Household } from './household';
+import { Household, type HouseholdAccount } from './household';
 
 /**
- * What was owed on a credit card before the ledger began only its bank knows. Its balance is asked once. From then on a row of that day
- * holds all that the bank tells of and no later row counts, whatever becomes of it.
+ * What was owed on a credit card before the ledger began only its bank knows. A row of the day on which that
+ * first tells a balance holds all that the bank tells of and no later row counts, whatever becomes of it.
  */
-export function takeAmountOwed(context: ServerContext, userId: number, accountId: string, raise: Raise): void {
+export function takeAmountsOwed(context: ServerContext, userId: number, raise: Raise): void {
+  const household = new Household(context.store, userId);
+  const accounts = [...household.accounts.values()].filter(({ isCredit }) => isCredit);
+  for (const account of accounts) takeFirstAmount(context, household, account, raise);
+  for (const card of new Set(accounts.map((account) => account.card!))) followPayments(household, card, raise);
+}
+
+function takeFirstAmount(context: ServerContext, household: Household, account: HouseholdAccount, raise: Raise): void {
   const { store, now } = context;
-  const household = new Household(store, userId);
-  const { card = null, isCredit = false, institutionName = '' } = household.accounts.get(accountId) ?? {};
-  if (card === null || !isCredit) return;
-  store.prepare(TAKE_BALANCES).run({ userId, card, currency: household.currency });
+  const { userId, currency } = household;
+  const [accountId, card, today] = [account.id, account.card!, dayOf(now())];
+  store.prepare(TAKE_BALANCES).run({ userId, card, currency });
   const key = `owed:${accountId}:${card}`;
-  if (wasTold(store, userId, key)) return followPayments(household, card, raise);
-  const today = dayOf(now());
+  if (wasTold(store, userId, key)) return;
   const pence = readOwed(household, card, { id: Number.MAX_SAFE_INTEGER, day: today });
   if (pence === null) return;
-  endFormerCard(store, userId, accountId, today);
-  const id = addAmountOwed(context, userId, { card, day: today, pence, source: accountId }, institutionName);
+  endFormerCard(context, household, account);
+  const id = addAmountOwed(context, userId, { card, day: today, pence, source: accountId }, account.institutionName);
   store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?').run(key, id);
   raise('transactions');
 }
 
-/** Of each account of the card once. Above zero some banks tell what may still be spent. */
+/** Of each account of the card that has none, or has forgotten it with a new balance. Above zero some banks tell what may still be spent. */
 const TAKE_BALANCES = `
   UPDATE bank_accounts AS account
   SET balance_before = balance - (SELECT ifnull(sum(amount), 0) FROM bank_records
@@ -57,8 +62,10 @@ function readOwed({ store, userId }: Household, card: string, told: { id: number
     .get({ userId, card, ...told }) as Pence | null;
 }
 
+/** A purchase is owed whole from its first day, however many months it is spread over. */
+const PAID_ON = 'ifnull((SELECT first_day FROM ledger_spreads WHERE id = row.spread_id), row.day)';
 /** The row of a payment comes on top of it. */
-const IS_LATER = `row.card = @card AND (row.day > @day OR (row.day = @day AND row.id > @id AND ifnull(in_opening, 'twice') = 'twice'))`;
+const IS_LATER = `row.card = @card AND (${PAID_ON} > @day OR (${PAID_ON} = @day AND row.id > @id AND ifnull(in_opening, 'twice') = 'twice'))`;
 
 /**
  * A payment has no row yet, and that would come on top. What the user has ignored may stand in the ledger as something else; but a bill
@@ -75,19 +82,25 @@ const OWED = `
   FROM bank_accounts AS account WHERE user_id = @userId AND configured_card = @card AND balance_before IS NOT NULL`;
 
 /**
- * The account may have had another card before. If it has paid with that for long, nothing is owed there from now on. Otherwise the
- * card was chosen by mistake, and so was its amount.
+ * The account may have had another card before. If it has paid with that for long, only what the card's other accounts tell is owed there
+ * from now on. Otherwise the card was chosen by mistake, and so was its amount.
  */
-function endFormerCard(store: Store, userId: number, accountId: string, today: Day): void {
-  store.prepare(END_FORMER).run({ userId, accountId, today });
-  store.prepare('DELETE FROM ledger_entries WHERE user_id = ? AND source = ?').run(userId, accountId);
+function endFormerCard(context: ServerContext, { store, userId, accounts }: Household, { id, institutionName }: HouseholdAccount): void {
+  const ended = store.prepare(END_FORMER).pluck().all({ userId, accountId: id }) as string[];
+  store.prepare('DELETE FROM ledger_entries WHERE user_id = ? AND source = ?').run(userId, id);
+  for (const card of ended) {
+    const other = [...accounts.values()].find((account) => account.card === card);
+    const rowId = addAmountOwed(context, userId, { card, day: dayOf(context.now()), pence: 0, source: other?.id }, institutionName);
+    if (other) store.prepare("UPDATE ledger_entries SET entry_key = 'owed:' || id WHERE id = ?").run(rowId);
+  }
 }
 
 const END_FORMER = `
-  UPDATE ledger_entries SET pence = 0, day = @today, source = NULL, entry_key = NULL
+  UPDATE ledger_entries SET source = NULL, entry_key = NULL
   WHERE user_id = @userId AND source = @accountId
     AND card IN (SELECT card FROM bank_records JOIN ledger_entries ON ledger_entries.id = entry_id
-                 WHERE bank_records.user_id = @userId AND account_id = @accountId)`;
+                 WHERE bank_records.user_id = @userId AND account_id = @accountId)
+  RETURNING card`;
 
 /** Whoever has deleted such a row isn't told again. */
 function wasTold(store: Store, userId: number, key: string): boolean {

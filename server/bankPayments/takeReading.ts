@@ -17,7 +17,7 @@ import { holdMissed } from './holdMissed';
 import { keepRecords, type Reading } from './keepRecords';
 import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
 import { matchRecords } from './matchRecords';
-import { takeAmountOwed } from './takeAmountOwed';
+import { takeAmountsOwed } from './takeAmountOwed';
 import { attempt, startWork, type Work } from './work';
 
 /** For so long what is open is looked at again with each reading. */
@@ -44,7 +44,7 @@ export function takeReading(
   askAboutLost(work, account.id, reading);
   askAboutUntold(work, account.id);
   // A bill that this account has paid may be another one's.
-  for (const { id, isCredit } of work.household.accounts.values()) if (isCredit) takeAmountOwed(context, userId, id, raise);
+  takeAmountsOwed(context, userId, raise);
 }
 
 /** The bank says something new of a payment, or shows it again. */

@@ -1,6 +1,6 @@
 import { Household } from '#server/bankPayments/household';
 import { ruleMigrations } from '#server/bankPayments/payeeRules';
-import { takeAmountOwed } from '#server/bankPayments/takeAmountOwed';
+import { takeAmountsOwed } from '#server/bankPayments/takeAmountOwed';
 import { startWork } from '#server/bankPayments/work';
 import type { Field } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
@@ -50,7 +50,7 @@ export const bankReview: Field = {
         if (!isDecidedSo(record, name)) {
           checkSeen(record, body.expectedMatcherToken);
           decisions[name](work, record);
-          takeAmountOwed(context, user.id, record.accountId, raise);
+          takeAmountsOwed(context, user.id, raise);
         }
         return tellOutcome(work);
       });

@@ -6,7 +6,7 @@ import { correctCard } from '#server/bankPayments/correctCard';
 import { holdMissed } from '#server/bankPayments/holdMissed';
 import { Household } from '#server/bankPayments/household';
 import { matchWaiting } from '#server/bankPayments/matchAgain';
-import { takeAmountOwed } from '#server/bankPayments/takeAmountOwed';
+import { takeAmountsOwed } from '#server/bankPayments/takeAmountOwed';
 import { readMappings } from '#server/bankReview/mappings';
 import { countRecords } from '#server/bankReview/reviewList';
 import type { Raise } from '#server/core/changes';
@@ -205,7 +205,7 @@ export function changeBankAccount(
       if (configuredCard !== null) correctCard(context, userId, account, raise);
     }
     matchWaiting(context, userId, accountId, inHand, raise);
-    return takeAmountOwed(context, userId, accountId, raise);
+    return takeAmountsOwed(context, userId, raise);
   }
   if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));
   if (typeof autoImportEnabled === 'boolean') {

@@ -22,6 +22,17 @@ export function readAmountOwed(store: Store, userId: number, { card, date, amoun
   return { card: readCreditCard(readCards(store, userId), card).card, day: readDay(date), pence: readBalance(amount) };
 }
 
+/** What somebody has said of the card earlier that day: the last word holds. */
+export function findTypedAmounts(store: Store, userId: number, { card, day }: AmountOwed): number[] {
+  return store
+    .prepare(
+      `SELECT id FROM ledger_entries
+       WHERE user_id = ? AND card = ? AND ledger = 'CreditRepay' AND category = '${BASELINE}' AND day = ? AND source IS NULL`,
+    )
+    .pluck()
+    .all(userId, card, day) as number[];
+}
+
 /** Stores what a credit card owes on a day; `from` says in the recent changes who told it. Gives the row's id. */
 export function addAmountOwed(context: ServerContext, userId: number, { card, day, pence, source }: AmountOwed, from: string): number {
   recordActivity(context, userId, {

@@ -12,7 +12,7 @@ import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { changeFundDeposit, presentFundName } from '#server/planning/sinkingFunds';
-import { addAmountOwed, readAmountOwed } from './amountOwed';
+import { addAmountOwed, findTypedAmounts, readAmountOwed } from './amountOwed';
 import { readCards } from './cards';
 import { addEntry, addSpreadEntry, readRows } from './entries';
 import {
@@ -28,6 +28,7 @@ import {
 } from './entryRules';
 import { admitLoanPayment } from './loanPayments';
 import { noteCountedTwice } from './opening';
+import { removeEntries } from './removal';
 import { addReserveMovement, readReserve } from './reserve';
 import type { NewEntry } from './storedEntry';
 
@@ -108,8 +109,12 @@ export const insertIncome = once((context, userId, request, raise, origin) => {
   return addEntry(context.store, userId, entry);
 });
 
-export const insertCreditMovement = once((context, userId, request, _raise, origin) => {
-  if (request.action === 'amount_owed') return addAmountOwed(context, userId, readAmountOwed(context.store, userId, request), origin.label);
+export const insertCreditMovement = once((context, userId, request, raise, origin) => {
+  if (request.action === 'amount_owed') {
+    const owed = readAmountOwed(context.store, userId, request);
+    removeEntries(context.store, findTypedAmounts(context.store, userId, owed), raise);
+    return addAmountOwed(context, userId, owed, origin.label);
+  }
   const { card } = readCreditCard(readCards(context.store, userId), request.card);
   const action = normaliseCreditAction(request.action);
   const entry = { ledger: 'CreditRepay', ...readMoney(request), name: card, category: '', card, action } satisfies NewEntry;

@@ -1,6 +1,14 @@
 import { addMonths, formatDay, type Day } from '#domain/dates';
 import { splitPence } from '#domain/instalments';
-import type { BankImportStamp, BrokerageRecord, CreditAction, InOpening, LedgerEntry, LedgerKind } from '#domain/ledger/entry';
+import {
+  isAmountOwed,
+  type BankImportStamp,
+  type BrokerageRecord,
+  type CreditAction,
+  type InOpening,
+  type LedgerEntry,
+  type LedgerKind,
+} from '#domain/ledger/entry';
 import { fromPence, type Pence } from '#domain/money';
 
 /** A ledger row as it is stored. */
@@ -114,6 +122,7 @@ export function toLedgerEntry(row: StoredEntry, spread?: Spread, stamp?: BankImp
     entry.source = row.source ?? 'manual';
     entry.paymentRail = row.paymentRail ?? 'unknown';
   }
+  if (row.source && isAmountOwed(row)) entry.isToldByBank = true;
   if (spread)
     entry.dpa = {
       isDpa: true,

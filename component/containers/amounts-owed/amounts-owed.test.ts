@@ -16,7 +16,7 @@ const today = dayOf(new Date());
 const bill: LedgerEntry = { ledger: 'CreditRepay', date: formatDay(today), amount: 800, name: 'Amex', category: '', card: 'Amex' };
 const entry = (fields: Partial<LedgerEntry>): LedgerEntry => ({ ...bill, ...fields });
 const opening = entry({ ledger: 'Income', amount: 5000, name: 'baseline', category: 'baseline', card: '' });
-const field = (card: string) => document.getElementById(`amountOwed:${card}`) as HTMLInputElement;
+const field = (index: number) => document.getElementById(`amountOwed${index}`) as HTMLInputElement;
 
 let sent: Record<string, unknown>[];
 let asked: string[];
@@ -33,8 +33,8 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   Object.assign(UserState.CARDS, { CREDIT: ['Amex', 'Barclaycard', 'Visa'], DEBIT: ['Monzo'] });
   FinancialState.TRANSACTION.LIST = [opening];
-  FinancialState.CREDIT.CARD_BALANCES = [{ name: 'Visa', amount: 50, rawAmount: 50 }];
-  FinancialState.SERVER_LIABILITIES = 50;
+  FinancialState.CREDIT.CARD_BALANCES = [];
+  FinancialState.SERVER_LIABILITIES = 0;
   if (!document.getElementById('amountsOwed')) expect(await loadContainers([{ container: AmountsOwed }])).toBe(true);
 });
 
@@ -46,9 +46,9 @@ afterEach(async () => {
 
 test('what all cards owe is said at once, counts at once, and what was left as it stood is no news', async () => {
   EventBus.emit('AmountsOwed:Open', undefined);
-  await vi.waitFor(() => expect(document.activeElement?.id).toBe('amountOwed:Amex'));
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('amountOwed0'));
   await userEvent.keyboard('1.200,50{Tab}-30{Enter}');
-  expect(FinancialState.SERVER_LIABILITIES).toBe(1250.5);
+  expect(FinancialState.SERVER_LIABILITIES).toBe(1200.5);
   const owed = { action: 'amount_owed', date: formatDay(today) };
   await vi.waitFor(() =>
     expect(sent).toMatchObject([
@@ -58,13 +58,24 @@ test('what all cards owe is said at once, counts at once, and what was left as i
   );
 });
 
-test('a bill that the bank may not show yet is named, and an amount that can’t be read is refused', async () => {
-  FinancialState.TRANSACTION.LIST = [entry({ action: 'repayment', date: formatDay(addDays(today, -2)) }), opening];
+test('a bill that the bank may not show yet is named, a linked card’s amount stands, and what can’t be read is refused', async () => {
+  const owed = { category: 'baseline', date: formatDay(addDays(today, -4)) };
+  FinancialState.TRANSACTION.LIST = [
+    entry({ amount: 200, date: formatDay(addDays(today, 7)) }),
+    entry({ date: formatDay(addDays(today, -2)) }),
+    entry({ ...owed, amount: 850 }),
+    entry({ ...owed, amount: 70, card: 'Barclaycard', isToldByBank: true }),
+    opening,
+  ];
   EventBus.emit('AmountsOwed:Open', undefined);
+  expect([0, 1].map((index) => [field(index).value, field(index).readOnly])).toEqual([
+    ['50.00', false],
+    ['70.00', true],
+  ]);
   expect(document.querySelector('#amountsOwedCards .caption')?.textContent).toMatch(/^Already without the £800\.00 of /);
-  await vi.waitFor(() => expect(document.activeElement?.id).toBe('amountOwed:Amex'));
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('amountOwed0'));
   await userEvent.keyboard('a lot{Enter}');
-  await vi.waitFor(() => expect(field('Amex').ariaInvalid).toBe('true'));
+  await vi.waitFor(() => expect(field(0).ariaInvalid).toBe('true'));
   await userEvent.keyboard('{Escape}');
   expect(sent).toEqual([]);
 });

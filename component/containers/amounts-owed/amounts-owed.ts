@@ -7,25 +7,33 @@ import { formatMoney } from '#core/amounts';
 import { Container } from '#core/containers/container';
 import { formatDate } from '#core/dates';
 import { MoneyField } from '#core/elements/moneyField';
+import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
-import { write } from '#core/elements/write';
 import { EventBus, type Remover } from '#core/eventBus';
-import { applyCardBalanceDeltas } from '#core/ledger/creditActions';
 import { html, type Markup } from '#core/markup';
 import { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import { addDays, dateText, dayOf, parseDay, type Day } from '#domain/dates';
-import { newDebtOf } from '#domain/ledger/kinds';
-import type { LedgerEntry } from '#domain/ledger/entry';
-import type { CardBalance } from '#domain/ledger/replies';
-import { toPence } from '#domain/money';
+import { addDays, dateText, dayOf, parseDay } from '#domain/dates';
+import { owedOnCard } from '#domain/ledger/cardDebt';
+import { isAmountOwed, type LedgerEntry } from '#domain/ledger/entry';
+import { fromPence, toPence, type Pence } from '#domain/money';
 import { askAmountsOwed } from './askAmountsOwed';
 
 /** So many days after a bill was paid its card's bank may not show it yet. */
 const ON_ITS_WAY_DAYS = 5;
 
-const fieldOf = (card: string) => `amountOwed:${card}`;
+interface Owed {
+  card: string;
+  /** As the ledger has it today, whatever was typed for later days. */
+  pence: Pence;
+  isToldByBank: boolean;
+  /** A bill that is taken off already, and that its bank may not show yet. */
+  bill?: LedgerEntry;
+}
+
+const fieldOf = (index: number) => `amountOwed${index}`;
+const cardsId = 'amountsOwedCards';
 
 /** Here people say what their credit cards owe, all at once: only their banks know. */
 export class AmountsOwed extends Container {
@@ -36,14 +44,14 @@ export class AmountsOwed extends Container {
     id: 'amountsOwed',
     closeButtonId: 'closeAmountsOwed',
     get firstFocusId() {
-      return document.querySelector('#amountsOwedCards input')?.id;
+      return document.querySelector(`#${cardsId} input:not([readonly])`)?.id;
     },
     fadeMs: 120,
     staysBesideClicks: true,
     onDismiss: () => this.#modal.close(),
   });
   /** What the fields were filled with: anything else is the user's word. */
-  #shown: readonly CardBalance[] = [];
+  #shown: readonly Owed[] = [];
   #subscriptions: Remover[] = [];
 
   override onInit(): void {
@@ -56,11 +64,13 @@ export class AmountsOwed extends Container {
       EventBus.subscribe('AmountsOwed:Open', () => this.#open()),
       EventBus.subscribe('Review:SessionReady', () => void askAmountsOwed()),
     ];
+    // By the cards' names: another device may have changed their order.
     HalfTyped.keep<FieldValues>('amountsOwed', {
-      read: () => (this.#modal.isOpen ? readFields(this.#shown.map(({ name }) => fieldOf(name))) : undefined),
+      read: () => (this.#modal.isOpen ? this.#shown.map(({ card }, index) => [card, readFields([fieldOf(index)])[0][1]]) : undefined),
       putBack: (typed) => {
         this.#open();
-        fillFields(typed);
+        const places = new Map(this.#shown.map(({ card }, index) => [card, fieldOf(index)]));
+        fillFields(typed.flatMap(([card, text]) => (places.has(card) ? [[places.get(card)!, text]] : [])));
       },
       close: () => this.#modal.close(),
     });
@@ -73,42 +83,51 @@ export class AmountsOwed extends Container {
 
   #open(): void {
     if (this.#modal.isOpen) return;
-    this.#shown = applyCardBalanceDeltas(FinancialState.CREDIT.CARD_BALANCES, UserState.CARDS.CREDIT, []);
-    write('amountsOwedCards', html`${this.#shown.map(({ name }) => cardField(name))}`);
-    for (const { name, rawAmount } of this.#shown) {
-      const field = document.getElementById(fieldOf(name)) as HTMLInputElement;
+    this.#shown = UserState.CARDS.CREDIT.map(describeCard);
+    UiElement.getId(cardsId).html(html`${this.#shown.map(cardField)}`);
+    for (const [index, { pence }] of this.#shown.entries()) {
+      const field = document.getElementById(fieldOf(index)) as HTMLInputElement;
       MoneyField.mark(field, { isSigned: true });
-      MoneyField.write(field, rawAmount.toFixed(2));
+      MoneyField.write(field, fromPence(pence).toFixed(2));
       selectAtFirstPress(field);
       field.addEventListener('focus', () => field.select());
     }
+    // In a small window it would lie over the fields.
+    EventBus.emit('Notification:DismissToast');
     this.#modal.open();
   }
 
   #save(): void {
     const date = formatDate();
-    const typed = this.#shown.map(({ name: card, rawAmount }) => ({ card, rawAmount, ...MoneyField.read(fieldOf(card)) }));
+    const typed = this.#shown.map(({ card, pence }, index) => ({ card, pence, id: fieldOf(index), ...MoneyField.read(fieldOf(index)) }));
     const refused = typed.find(({ problem }) => problem);
-    if (refused) return MoneyField.refuse(fieldOf(refused.card), refused.problem!);
+    if (refused) return MoneyField.refuse(refused.id, refused.problem!);
     this.#modal.close();
-    for (const { card, amount, rawAmount } of typed)
-      if (amount !== null && toPence(amount) !== toPence(rawAmount)) void this.#inserts.addAmountOwed({ amount, card, date });
+    for (const { card, amount, pence } of typed)
+      if (amount !== null && toPence(amount) !== pence) void this.#inserts.addAmountOwed({ amount, card, date });
   }
 }
 
-function cardField(card: string): Markup {
-  const bill = findRecentBill(card);
-  return html`<label class="amountOwedCard"><span class="truncate">${card}</span>
-<input id="${fieldOf(card)}" class="input" type="text" autocomplete="off">${
-    bill &&
-    html`<span class="caption">Already without the ${formatMoney(bill.amount)} of ${dateText(parseDay(bill.date)!)}, which your bank may show only days later.</span>`
-  }</label>`;
+function describeCard(card: string): Owed {
+  const today = dayOf(new Date());
+  const rows = FinancialState.TRANSACTION.LIST.filter((row) => row.card === card && parseDay(row.date)! <= today);
+  const pence = owedOnCard(rows);
+  const isOnItsWay = (row: LedgerEntry) =>
+    row.ledger === 'CreditRepay' &&
+    !isAmountOwed(row) &&
+    parseDay(row.date)! > addDays(today, -ON_ITS_WAY_DAYS) &&
+    owedOnCard(rows.filter((each) => each !== row)) > pence;
+  return { card, pence, isToldByBank: rows.some((row) => row.isToldByBank), bill: rows.find(isOnItsWay) };
 }
 
-function findRecentBill(card: string): LedgerEntry | undefined {
-  const today = dayOf(new Date());
-  const isRecent = (day: Day) => day <= today && day > addDays(today, -ON_ITS_WAY_DAYS);
-  return FinancialState.TRANSACTION.LIST.find(
-    (row) => row.ledger === 'CreditRepay' && row.card === card && newDebtOf(row) < 0 && isRecent(parseDay(row.date)!),
-  );
+function cardField({ card, isToldByBank, bill }: Owed, index: number): Markup {
+  const id = fieldOf(index);
+  const note = isToldByBank
+    ? 'Its bank tells this by itself.'
+    : bill &&
+      `Already without the ${formatMoney(bill.amount)} of ${dateText(parseDay(bill.date)!)}, which your bank may show only days later.`;
+  return html`<div class="amountOwedCard"><label class="truncate" for="${id}">${card}</label>
+<input id="${id}" class="input" type="text" autocomplete="off"${isToldByBank && html` readonly`}${note && html` aria-describedby="${id}Note"`}>${
+    note && html`<p id="${id}Note" class="caption">${note}</p>`
+  }</div>`;
 }

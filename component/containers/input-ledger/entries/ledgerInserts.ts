@@ -1,10 +1,12 @@
 import { formatMoney } from '#core/amounts';
 import { formatDate, formatLongDate, getDatePart } from '#core/dates';
+import { listOf } from '#core/ledger/ledgerLists';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import {
   BASELINE,
+  isAmountOwed,
   restEasyMovementLabel,
   titleOfMovement,
   type CreditAction,
@@ -130,6 +132,8 @@ export class LedgerInserts {
       'credit',
       { ...owed, action: 'amount_owed', year: String(getDatePart(date, 2)) },
       {
+        // The last word of a day holds.
+        take: listOf('transactions').filter((each) => isAmountOwed(each) && each.card === card && each.date === date && !each.isToldByBank),
         put: [row],
         warn: warnOf(card, amount, date),
         record: { title: `Added amount owed: ${card}`, amount, details: ['Manual entry', card, date] },

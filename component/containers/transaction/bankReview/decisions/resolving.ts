@@ -93,8 +93,8 @@ export async function resolveRecord(
 }
 
 function sayWhatElseLeft(count: number): void {
-  const others = count === 1 ? 'One more payment has' : `${count} more payments have`;
-  const message = `${others} left your ledger, as the brokerage counts them too. Recent Changes lists them.`;
+  const [others, them] = count === 1 ? ['One more payment has', 'it'] : [`${count} more payments have`, 'them'];
+  const message = `${others} left your ledger, as the brokerage counts ${them} too. Recent Changes lists ${them}.`;
   EventBus.emit('Notification:Show', { eyebrow: 'Bank Activity', title: 'Nothing counts twice', message, tone: 'info' });
 }
 
