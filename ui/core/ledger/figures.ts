@@ -1,6 +1,6 @@
 import { contract } from '#domain/api/contract';
-import { owedOnCard } from '#domain/ledger/cardDebt';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { isOldBill, owedOnCard } from '#domain/ledger/cardDebt';
+import { isAmountOwed, type LedgerEntry } from '#domain/ledger/entry';
 import { cashOf, kindRules, movesCash } from '#domain/ledger/kinds';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
@@ -117,10 +117,13 @@ function move(pence: Pence, ...figures: Figure[]): void {
   }
 }
 
-/** What is owed more on a card: its other rows say what the changed ones mean there. */
+/** What is owed more on a card: its other rows may say what the changed ones mean there. */
 function movedDebt(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence {
+  const { LIST } = FinancialState.TRANSACTION;
+  const tells = (row: LedgerEntry) => row.card === card && (isAmountOwed(row) || isOldBill(row));
   const come = new Set(put);
-  const others = FinancialState.TRANSACTION.LIST.filter((row) => row.card === card && !come.has(row));
+  // Where none of them does, each counts for itself: thousands may change at once.
+  const others = taken.some(tells) || LIST.some(tells) ? LIST.filter((row) => row.card === card && !come.has(row)) : [];
   const [before, now] = [taken, put].map((rows) => owedOnCard([...others, ...rows.filter((row) => row.card === card)]));
   return now - before;
 }
