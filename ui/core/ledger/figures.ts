@@ -1,7 +1,7 @@
 import { contract } from '#domain/api/contract';
 import { isOldBill, owedOnCard } from '#domain/ledger/cardDebt';
 import { isAmountOwed, type LedgerEntry } from '#domain/ledger/entry';
-import { cashOf, kindRules, movesCash } from '#domain/ledger/kinds';
+import { cashOf, kindRules, movesCash, newDebtOf } from '#domain/ledger/kinds';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import { EventBus } from '../eventBus';
@@ -72,10 +72,10 @@ function show(summary: Partial<FinancialSummary>, question: number): void {
 
 /** Moves every figure as the server will once it has the same rows. */
 export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): void {
-  const sums: Sums = { cash: 0, reserve: 0, funds: new Map() };
+  const sums: Sums = { cash: 0, reserve: 0, funds: new Map(), debts: new Map() };
   for (const row of taken) addRow(row, -1, sums);
   for (const row of put) addRow(row, 1, sums);
-  const { cash, reserve, funds } = sums;
+  const { cash, reserve, funds, debts } = sums;
   move(cash, 'SERVER_DISPOSABLE', 'SERVER_ASSETS', 'SERVER_NET_WORTH');
   move(reserve, 'SERVER_ASSETS', 'SERVER_NET_WORTH');
   for (const [fund, pence] of funds) {
@@ -83,8 +83,8 @@ export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerE
     // What the fund holds was never free to spend.
     move(pence, 'SERVER_DISPOSABLE');
   }
-  const cards = UserState.CARDS.CREDIT.filter((card) => [...taken, ...put].some((row) => row.card === card));
-  if (cards.length > 0) moveCardBalances(cards.map((card) => ({ card, delta: fromPence(movedDebt(card, taken, put)) })));
+  const changes = [...debts].map(([card, pence]) => ({ card, delta: fromPence(movedDebt(card, taken, put) ?? pence) }));
+  if (changes.length > 0) moveCardBalances(changes);
 }
 
 /** Money goes into the user's funds, or comes back when negative: what they hold isn't free to spend. */
@@ -97,6 +97,8 @@ interface Sums {
   cash: Pence;
   reserve: Pence;
   funds: Map<string, Pence>;
+  /** What is owed more on each credit card, if each row counts for itself. */
+  debts: Map<string, Pence>;
 }
 
 function addRow(row: LedgerEntry, direction: 1 | -1, sums: Sums): void {
@@ -107,6 +109,7 @@ function addRow(row: LedgerEntry, direction: 1 | -1, sums: Sums): void {
   if (movesCash(row, isOwed)) sums.cash += cashOf(row) * direction;
   if (account === 'reserve') sums.reserve += amount;
   if (sinkingFund) sums.funds.set(sinkingFund, (sums.funds.get(sinkingFund) ?? 0) + amount);
+  if (isOwed) sums.debts.set(card, (sums.debts.get(card) ?? 0) + newDebtOf(row) * direction);
 }
 
 /** A figure that the server keeps to itself stays unknown. */
@@ -117,13 +120,13 @@ function move(pence: Pence, ...figures: Figure[]): void {
   }
 }
 
-/** What is owed more on a card: its other rows may say what the changed ones mean there. */
-function movedDebt(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence {
+/** What is owed more on a card where its other rows say what the changed ones mean there; null where none does. */
+function movedDebt(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence | null {
   const { LIST } = FinancialState.TRANSACTION;
   const tells = (row: LedgerEntry) => row.card === card && (isAmountOwed(row) || isOldBill(row));
+  if (!taken.some(tells) && !LIST.some(tells)) return null;
   const come = new Set(put);
-  // Where none of them does, each counts for itself: thousands may change at once.
-  const others = taken.some(tells) || LIST.some(tells) ? LIST.filter((row) => row.card === card && !come.has(row)) : [];
+  const others = LIST.filter((row) => row.card === card && !come.has(row));
   const [before, now] = [taken, put].map((rows) => owedOnCard([...others, ...rows.filter((row) => row.card === card)]));
   return now - before;
 }
