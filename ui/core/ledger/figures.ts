@@ -122,13 +122,15 @@ function move(pence: Pence, ...figures: Figure[]): void {
 
 /** What is owed more on a card where its other rows say what the changed ones mean there; null where none does. */
 function movedDebt(card: string, taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): Pence | null {
-  const { LIST } = FinancialState.TRANSACTION;
-  const tells = (row: LedgerEntry) => row.card === card && (isAmountOwed(row) || isOldBill(row));
-  if (!taken.some(tells) && !LIST.some(tells)) return null;
+  const [before, now] = [taken, put].map((rows) => rows.filter((row) => row.card === card));
+  const telling = FinancialState.TRANSACTION.LIST.filter((row) => row.card === card && (isAmountOwed(row) || isOldBill(row)));
+  if (telling.length === 0 && !before.some((row) => isAmountOwed(row) || isOldBill(row))) return null;
+  // An amount owed that stays says it alone, and thousands of rows may change at once.
+  const isChanged = [...before, ...now].some(isAmountOwed);
+  const told = isChanged ? [] : telling.filter(isAmountOwed);
   const come = new Set(put);
-  const others = LIST.filter((row) => row.card === card && !come.has(row));
-  const [before, now] = [taken, put].map((rows) => owedOnCard([...others, ...rows.filter((row) => row.card === card)]));
-  return now - before;
+  const others = told.length > 0 ? told : FinancialState.TRANSACTION.LIST.filter((row) => row.card === card && !come.has(row));
+  return owedOnCard([...others, ...now]) - owedOnCard([...others, ...before]);
 }
 
 /** A card in the user's favour owes nothing, so debts don't simply add up. */
