@@ -15,7 +15,7 @@ const SETUP = {
   cards: { DEBIT: ['Monzo'], CREDIT: ['Amex'] },
   bankMappings: [],
 };
-const MOMENTS = 24;
+const MOMENTS = 32;
 
 test('a server that dies during the first set-up leaves all of it or nothing, and the next try completes it', async () => {
   const folder = mkdtempSync(join(import.meta.dirname, '../node_modules/.interrupted-'));
