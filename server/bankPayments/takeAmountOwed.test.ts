@@ -378,3 +378,14 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
   await happen(household);
   expect(await household.standing()).toEqual(expected);
 });
+
+test('what was paid from the main account before its bank was linked leaves that when it is typed', async () => {
+  const { link, choose, pay, read, type, standing } = begin();
+  await read(10);
+  pay('Monzo', 'TESCO', -2500);
+  const current = link('Monzo');
+  await read(0);
+  choose(current, 'Monzo');
+  await type('spending', { name: 'Tesco', amount: 25, card: 'Monzo' });
+  expect(await standing()).toEqual([0, 0, 4975]);
+});

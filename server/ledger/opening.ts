@@ -44,12 +44,17 @@ export function leaveToOpening(store: Store, userId: number, ids: readonly numbe
  */
 export function noteCountedTwice(store: Store, userId: number, id: number): void {
   const row = findEntry(store, userId, id)!;
+  if (isOwedAlready(store, userId, row)) return leaveToOpening(store, userId, [id]);
   const isTwice = findOlderCash(store, userId)(row);
-  // Of a purchase that the bank had shown by then the card's amount owed takes care.
-  const isOwed = row.ledger === 'Spending' && store.prepare(HELD_BY_CARD).get({ userId, ...row }) !== undefined;
   store
     .prepare(`UPDATE ledger_entries SET in_opening = @inOpening WHERE ${OF_IDS}`)
-    .run({ userId, ids: JSON.stringify([id]), inOpening: isTwice ? 'twice' : isOwed ? 'holds' : null });
+    .run({ userId, ids: JSON.stringify([id]), inOpening: isTwice ? 'twice' : null });
+}
+
+/** The bank of a credit card had shown the purchase when it told what was owed there. */
+function isOwedAlready(store: Store, userId: number, row: StoredEntry): boolean {
+  if (row.ledger !== 'Spending' || !readCards(store, userId).CREDIT.includes(row.card)) return false;
+  return store.prepare(HELD_BY_CARD).get({ userId, ...row }) !== undefined;
 }
 
 /** Whether a payment left the main account before the opening balance was counted. What a fund pays never leaves it. */
