@@ -1,18 +1,18 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { measureBankReview } from './bench/bankReview.mjs';
-import { measureLedger } from './bench/ledger.mjs';
 import { isTrial } from './bench/pace.mjs';
-import { measureStartUp } from './bench/startUp.mjs';
 import { build } from './build.mjs';
 import { setUpBrowser, setUpPackages } from './setup/setup.mjs';
 import { openTestDisplays } from './setup/testDisplays.mjs';
 
-const measures = [measureStartUp, measureLedger, measureBankReview];
-
 await setUpPackages();
 setUpBrowser();
+// They need the packages themselves.
+const { measureStartUp } = await import('./bench/startUp.mjs');
+const { measureLedger } = await import('./bench/ledger.mjs');
+const { measureBankReview } = await import('./bench/bankReview.mjs');
+const measures = [measureStartUp, measureLedger, measureBankReview];
 process.env.LUMETO_BUILD = await build();
 const { names, close } = await openTestDisplays(1);
 process.env.LUMETO_TEST_DISPLAY = names[0] ?? '';

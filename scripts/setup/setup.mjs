@@ -7,12 +7,13 @@ import { withLock } from './lock.mjs';
 import { canInstallPackages, installPackages, isOnPath } from './system.mjs';
 
 const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '../..');
-const OLDEST_NODE = 20;
+const [major, minor] = process.versions.node.split('.').map(Number);
+/** What Vite needs, which builds Lumeto. */
+const canBuild = major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19);
 
 /** Everything a fresh checkout needs before it can be built. Uses nothing that isn't part of Node itself. */
 export async function setUpPackages() {
-  if (Number(process.versions.node.split('.')[0]) < OLDEST_NODE)
-    throw new Error(`Lumeto needs Node ${OLDEST_NODE} or newer; this is ${process.version}.`);
+  if (!canBuild) throw new Error(`Lumeto needs Node 20.19 or newer, but neither 21 nor 22.0 to 22.11; this is ${process.version}.`);
   // The page's build takes them for parts of an address.
   if (/[#?]/.test(projectFolder)) throw new Error(`Lumeto can't be built where a folder has # or ? in its name: ${projectFolder}`);
   if (hasPackages()) return;
