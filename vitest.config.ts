@@ -1,5 +1,6 @@
 import { availableParallelism, loadavg } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
+import { normalizePath, type Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { findBrowser } from './scripts/setup/browser.mjs';
 import { journeysAtOnce } from './scripts/setup/testDisplays.mjs';
@@ -19,9 +20,21 @@ const patience = {
   hookTimeout: 10 * patienceMs,
 };
 
+/** Of a test that mocks a module Vitest knows only the address, and in a folder with a space or an "ö" finds no file by that. */
+const mocksInAnyFolder: Plugin = {
+  name: 'mocks-in-any-folder',
+  enforce: 'pre',
+  resolveId(source, importer = '') {
+    const start = importer.indexOf(encodeURI(normalizePath(import.meta.dirname)), 1);
+    return start > 0 ? this.resolve(source, decodeURI(importer.slice(start))) : null;
+  },
+};
+
 export default defineConfig({
   test: {
     reporters: ['default', new LongTests()],
+    // Many tests bring about what the application complains of.
+    silent: 'passed-only',
     // Read here alone, not in the project.
     browser: { connectTimeout: 10 * patienceMs },
     projects: [
@@ -35,6 +48,7 @@ export default defineConfig({
       },
       {
         publicDir: 'ui/public',
+        plugins: [mocksInAnyFolder],
         test: {
           ...patience,
           name: 'page',
