@@ -113,9 +113,13 @@ test('without the server the window is covered, and freed when it answers again'
   await setUp(page);
 
   const server = application.serverPid!;
-  process.kill(server, 'SIGSTOP');
-  await page.evaluate("window.dispatchEvent(new Event('offline'))");
-  await page.waitForSelector('#noConnectionBlocker:focus');
+  // Again and again: when the shell that began the tests ends, the system wakes what is stopped.
+  const cover = async () => {
+    process.kill(server, 'SIGSTOP');
+    await page.evaluate("window.dispatchEvent(new Event('offline'))");
+    return page.locator('#noConnectionBlocker:focus').count();
+  };
+  await expect.poll(cover).toBe(1);
   process.kill(server, 'SIGCONT');
   await page.waitForSelector('#noConnectionBlocker', { state: 'hidden' });
   await signOut(page);
