@@ -56,6 +56,9 @@ function readLock(folder: string): { host: string; holder: number } | null {
 /** Whoever chooses "System" follows the desktop at once: the pages' own scheme lies over this one. */
 const SYSTEM_SCHEME = 0;
 
+/** Otherwise the browser connects to where the page wants to go before the page's rules are asked. */
+const PREDICT_NOTHING = 2;
+
 /** Chromium leaves the frame to the window manager. */
 export function prepareProfile(options: BrowserOptions): void {
   try {
@@ -85,6 +88,7 @@ function writePreferences({ profileFolder: folder, spelling }: BrowserOptions): 
       extensions: { ...extensions, theme: { ...asRecord(extensions.theme), system_theme: 0 } },
       profile: { ...asRecord(preferences.profile), exit_type: 'Normal', password_manager_enabled: false },
       spellcheck: { ...asRecord(preferences.spellcheck), ...(spelling.languages.length > 0 ? { dictionaries: spelling.languages } : {}) },
+      net: { ...asRecord(preferences.net), network_prediction_options: PREDICT_NOTHING },
       // Chromium would offer to keep passwords and addresses in a place of its own.
       credentials_enable_service: false,
       autofill: { ...asRecord(preferences.autofill), profile_enabled: false, credit_card_enabled: false },

@@ -115,12 +115,19 @@ export class Pages {
     return this.pages.get(frameId) ?? this.find((page) => page.frames.get(frameId) !== undefined);
   }
 
-  /** A page that nobody here has asked for is closed before anything loads in it. */
   private attached(attached: Attached): void {
     if (attached.target.url.startsWith(DEVELOPER_TOOLS)) return;
     const take = this.awaited.shift();
     if (take) take(attached);
-    else this.browser.order('Target.closeTarget', { targetId: attached.target.targetId });
+    else this.refuse(attached);
+  }
+
+  /** For a page that nobody here has asked for. Its opener stands still until it runs, and would for good if it were closed first. */
+  private refuse({ sessionId, target }: Attached): void {
+    this.browser.order('Network.enable', {}, sessionId);
+    this.browser.order('Network.setBlockedURLs', { urls: ['*'] }, sessionId);
+    this.browser.order('Runtime.runIfWaitingForDebugger', {}, sessionId);
+    this.browser.order('Target.closeTarget', { targetId: target.targetId });
   }
 
   private adopt(page: Page): void {
