@@ -2,13 +2,14 @@ import type { BrokerageCandidate } from '#domain/bankRecords';
 import { addDays } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
 import { pairUp } from '#domain/pairing';
-import { readRecord, readSimilar, type BankMoney } from './bankMoney';
 import type { BankRecord } from './bankRecord';
+import { daysApart, findNear, isTimeUp, SLOWEST_DAYS } from './compareTransfers';
 import { fateOf } from './fate';
 import type { Household } from './household';
 import { findMerchant } from './merchants';
+import { readRecord, readSimilar, type OwnPayment } from './ownPayments';
 import { payeeKey } from './payees';
-import { daysApart, findNear, isTimeUp, SLOWEST_DAYS, type Transfer } from './transfers';
+import type { Transfer } from './transfers';
 
 /*
  * A linked brokerage tells of deposits and withdrawals itself, and the main account goes by that. Each of them is one payment,
@@ -29,7 +30,7 @@ interface Capital {
   transfer?: Transfer;
 }
 
-export function findCapital<Payment extends BankMoney>(household: Household, payments: readonly Payment[]): Map<Payment, Capital> {
+export function findCapital<Payment extends OwnPayment>(household: Household, payments: readonly Payment[]): Map<Payment, Capital> {
   const payees = new Map([...groupBy(payments, kindOf)].map(([kind, alike]) => [kind, describePayee(household, alike)]));
   const pairs = payments.flatMap((one) =>
     findPossible(household, one, payees.get(kindOf(one))!).map((other) => ({ one, other, distance: distanceOf(one, other) })),
@@ -53,20 +54,20 @@ interface Payee {
   apart: readonly string[];
 }
 
-const kindOf = ({ payee, amount }: BankMoney) => `${amount} ${payeeKey(payee)}`;
+const kindOf = ({ payee, amount }: OwnPayment) => `${amount} ${payeeKey(payee)}`;
 
-function describePayee(household: Household, alike: readonly BankMoney[]): Payee {
-  const isUntold = (each: BankMoney) => !isLeftOut(each) && isTimeUp(household, each) && findNear(household, each).length === 0;
+function describePayee(household: Household, alike: readonly OwnPayment[]): Payee {
+  const isUntold = (each: OwnPayment) => !isLeftOut(each) && isTimeUp(household, each) && findNear(household, each).length === 0;
   return {
     isSomebodyElse: alike.filter(isUntold).length * 2 >= alike.length,
     apart: alike.flatMap(({ apart = [] }) => apart),
   };
 }
 
-const isLeftOut = ({ record }: BankMoney) => record !== undefined && fateOf(record) === 'leftOut';
+const isLeftOut = ({ record }: OwnPayment) => record !== undefined && fateOf(record) === 'leftOut';
 
 /** Deposits or withdrawals that a payment may be. Of one that names no brokerage its payee tells. */
-function findPossible(household: Household, payment: BankMoney, payee: Payee): Transfer[] {
+function findPossible(household: Household, payment: OwnPayment, payee: Payee): Transfer[] {
   const isNamed = payment.named.length > 0;
   const isSomebodyElse = !isNamed && (payee.isSomebodyElse || findMerchant(payment.payee, household.region) !== null);
   if (isSomebodyElse && !isLeftOut(payment)) return [];
@@ -75,7 +76,7 @@ function findPossible(household: Household, payment: BankMoney, payee: Payee): T
 }
 
 /** The surest comes first: by the user's word, its name and its exact sum, and only then by its day. */
-function distanceOf(payment: BankMoney, transfer: Transfer): number {
+function distanceOf(payment: OwnPayment, transfer: Transfer): number {
   const doubts = [payment.named.length === 0, !payment.isSure, !isLeftOut(payment), payment.amount !== -transfer.amount];
   return daysApart(payment, transfer) + doubts.filter(Boolean).length * 2 * SLOWEST_DAYS;
 }
@@ -104,7 +105,7 @@ export function findBrokerages(household: Household, record: BankRecord): Broker
   return household.brokerages.filter(({ accountId }) => accounts.includes(accountId)).map((each) => ({ ...each, counts }));
 }
 
-const findToldAccounts = (household: Household, payment: BankMoney) => findNear(household, payment).map(({ accountId }) => accountId);
+const findToldAccounts = (household: Household, payment: OwnPayment) => findNear(household, payment).map(({ accountId }) => accountId);
 
 /** Whether a brokerage has told of a payment's sum in these days. */
 export const isTold = (household: Household, record: BankRecord) => findToldAccounts(household, readRecord(household, record)).length > 0;

@@ -1,11 +1,11 @@
 import { addDays, dayOf } from '#domain/dates';
 import type { Store } from '#server/core/database';
-import { findNamedAccounts, readPayments, type BankMoney } from './bankMoney';
 import { selectRecords, type BankRecord } from './bankRecord';
 import { findCapital, findCapitalOf, REPEATS_WITHIN_DAYS } from './brokerages';
 import { askAboutRow, isOpen, setFate, updateRecord } from './fate';
 import { removeRow } from './ledgerRows';
 import { matchRecords } from './matchRecords';
+import { findNamedAccounts, readPayments, type OwnPayment } from './ownPayments';
 import { findRule } from './payeeRules';
 import { payeeKey } from './payees';
 import type { Work } from './work';
@@ -21,17 +21,21 @@ export function newestActivity(store: Store): number {
 /**
  * What a linked bank has brought leaves the ledger once a brokerage tells of it, too, if the user has called its payee the
  * brokerage. Of other payees the latest payment is asked about. What somebody typed or uploaded is for the user to delete.
+ * Looks at all that brokerages have told, or only at what came `after` an activity of theirs.
  */
-export function followTransfers(work: Work, since: number, ofPayee?: string): { left: number; asked: number; typed: BankMoney[] } {
+export function followTransfers(
+  work: Work,
+  { after = 0, ofPayee }: { after?: number; ofPayee?: string } = {},
+): { left: number; asked: number; typed: OwnPayment[] } {
   const { household, context } = work;
-  const days = household.transfers.flatMap(({ number, day }) => (number > since ? day : []));
+  const days = household.transfers.flatMap(({ number, day }) => (number > after ? day : []));
   if (days.length === 0) return { left: 0, asked: 0, typed: [] };
   const payments = readPayments(household, addDays(Math.min(...days), -REPEATS_WITHIN_DAYS), dayOf(context.now()));
   const capital = findCapital(household, payments);
   const asked = new Set<string>();
   let left = 0;
-  const isMeant = (payment: BankMoney) =>
-    (capital.get(payment)?.transfer?.number ?? 0) > since && [undefined, payeeKey(payment.payee)].includes(ofPayee);
+  const isMeant = (payment: OwnPayment) =>
+    (capital.get(payment)?.transfer?.number ?? 0) > after && [undefined, payeeKey(payment.payee)].includes(ofPayee);
   const twice = payments.filter(isMeant).toSorted((one, other) => other.day - one.day);
   for (const { record, isSure, payee } of twice) {
     if (!record) continue;

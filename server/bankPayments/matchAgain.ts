@@ -18,7 +18,7 @@ export function reconsider(work: Work, record: BankRecord): void {
     readQuestions(work.context.store, work.userId).filter((other) => other.importId !== record.importId),
   );
   // A deposit of that sum may be another payment, and so may earlier ones.
-  if (isTold(work.household, record)) followTransfers(work, 0);
+  if (isTold(work.household, record)) followTransfers(work);
 }
 
 /** Records for which the user has begun to choose details (`inHand`) aren't added by themselves, however clear they are. */

@@ -93,7 +93,7 @@ export function leaveToBrokerage(
   if (!isDecidedSo(record, 'remove')) removeRecord(work, record);
   const isRemembered = request.rememberMapping === true && record.payeeKey !== '';
   if (isRemembered) saveRule(context.store, userId, record, 'brokerage_transfer', { brokerageAccountId });
-  const { left } = followTransfers(work, 0, record.payeeKey);
+  const { left } = followTransfers(work, { ofPayee: record.payeeKey });
   if (!isRemembered) return { mapping: request.rememberMapping === true ? nothingToRemember : { saved: false, message: '' }, left };
   matchPayee(work, record, request.inHand);
   return { mapping: { saved: true, message: '' }, left };

@@ -155,7 +155,7 @@ function correct(
   store
     .prepare('UPDATE brokerage_activities SET source_id = ?, type = ?, day = ?, pence = ?, state = ? WHERE id = ?')
     .run(activity.id, activity.type, activity.day, activity.pence, state, before.id);
-  // Another payment may have that sum.
+  // With another sum it is news, and the newest rows are looked at: another payment may have that one.
   if (!isSame)
     store.prepare('UPDATE brokerage_activities SET rowid = 1 + (SELECT max(rowid) FROM brokerage_activities) WHERE id = ?').run(before.id);
   if (isSame || before.state === 'history') return [];

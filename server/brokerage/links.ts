@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { cutName, type BankMoney } from '#server/bankPayments/bankMoney';
 import { followTransfers, newestActivity } from '#server/bankPayments/followTransfers';
+import { cutName, type OwnPayment } from '#server/bankPayments/ownPayments';
 import { startWork } from '#server/bankPayments/work';
 import { tellOfLink, tellPracticeEnded } from '#server/consent/realServices';
 import type { Raise } from '#server/core/changes';
@@ -137,7 +137,7 @@ export class BrokerageLinks {
     const { slug, name } = portal.brokerage;
     const replaced: Link[] = [];
     let closed: string[] = [];
-    let twice = { left: 0, asked: 0, typed: [] as BankMoney[] };
+    let twice = { left: 0, asked: 0, typed: [] as OwnPayment[] };
     const newest = newestActivity(this.context.store);
     this.commit(link, (raise) => {
       this.context.store
@@ -147,7 +147,7 @@ export class BrokerageLinks {
       this.passOn(link.userId);
       closed = removeClosed(this.context.store, link, portal);
       const hasNews = takeOverAccounts(this.context, link, portal);
-      twice = followTransfers(startWork(this.context, link.userId, raise), newest);
+      twice = followTransfers(startWork(this.context, link.userId, raise), { after: newest });
       return hasNews || link.state !== 'connected' || replaced.length > 0 || closed.length > 0;
     });
     for (const label of closed)

@@ -1,10 +1,10 @@
 import { nameOfPayment, type FilePayment, type FoundPayment, type ReviewedPayment } from '#domain/bulkImport';
 import { addDays, parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
-import { findNamedAccounts, readPayments, type BankMoney } from '#server/bankPayments/bankMoney';
 import { findCapital, REPEATS_WITHIN_DAYS } from '#server/bankPayments/brokerages';
 import { findInLedger } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
+import { findNamedAccounts, readPayments, type OwnPayment } from '#server/bankPayments/ownPayments';
 import type { Transfer } from '#server/bankPayments/transfers';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
@@ -66,7 +66,7 @@ function findCapitalIn(household: Household, payments: readonly AskedPayment[]):
   );
   const capital = findCapital(household, [...paid, ...others]);
   // The person sees what stays out. About as much may as well be a mortgage, unless money was changed.
-  const isCounted = ({ named, amount }: BankMoney, transfer?: Transfer) =>
+  const isCounted = ({ named, amount }: OwnPayment, transfer?: Transfer) =>
     transfer !== undefined && named.length > 0 && (transfer.amount === -amount || transfer.currency !== currency);
   return new Map(paid.flatMap((each) => (capital.has(each) ? [[each.payment, isCounted(each, capital.get(each)!.transfer)]] : [])));
 }

@@ -25,6 +25,7 @@ export function openingBalance(store: Store, userId: number): Pence | undefined 
 
 /** Of a purchase that is spread over months the first row's id and day count. */
 const PAID_ON = `ifnull((SELECT first_day FROM ledger_spreads WHERE id = spread_id), day)`;
+/** With the plus the rows are found by their ids, not among all of the user's. */
 const OF_IDS = `+user_id = @userId AND NOT (ledger = 'CreditRepay' AND category = '${BASELINE}') AND id IN (SELECT value FROM json_each(@ids) UNION
   SELECT id FROM ledger_entries WHERE spread_id IN (SELECT value FROM json_each(@ids)))`;
 

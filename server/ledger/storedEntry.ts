@@ -26,6 +26,7 @@ export interface StoredEntry {
   action: CreditAction | null;
   loanId: number | null;
   overpaidPence: Pence | null;
+  /** Who entered a loan payment; of an amount owed the bank account that tells it, if one does. */
   source: string | null;
   paymentRail: string | null;
   spreadId: number | null;

@@ -11,7 +11,7 @@ import { payeeKey } from './payees';
 import { LARGEST_PART } from './transfers';
 
 /** A payment as a bank, its file or the ledger has it. */
-export interface BankMoney {
+export interface OwnPayment {
   payee: string;
   day: Day;
   /** In the user's currency; below zero where money went out. */
@@ -55,12 +55,12 @@ const CALLED = `SELECT choices ->> '$.brokerageAccountId' FROM bank_mappings WHE
  * All payments of some days that may be what brokerages tell of, or have the sum of one in question: those of linked banks, and
  * what was typed or uploaded.
  */
-export function readPayments(household: Household, from: Day, until: Day, inQuestion: readonly BankMoney[] = []): BankMoney[] {
+export function readPayments(household: Household, from: Day, until: Day, inQuestion: readonly OwnPayment[] = []): OwnPayment[] {
   const { store, userId, currency, transfers } = household;
   const sums = new Set(inQuestion.map(({ amount }) => amount));
   const isMeant = ({ amount }: { amount: Pence }) =>
     sums.has(amount) || transfers.some((transfer) => Math.abs(amount + transfer.amount) <= Math.abs(amount) * LARGEST_PART);
-  const rows = statementOf(store, OWN_ROWS).all(userId, from, until) as Pick<BankMoney, 'payee' | 'day' | 'amount'>[];
+  const rows = statementOf(store, OWN_ROWS).all(userId, from, until) as Pick<OwnPayment, 'payee' | 'day' | 'amount'>[];
   const typed = [...groupBy(rows.filter(isMeant), ({ payee }) => payee)].flatMap(([payee, same]) => {
     const named = findNamedAccounts(household, payee);
     return same.map((row) => ({ ...row, currency, named }));
@@ -73,12 +73,12 @@ export function readPayments(household: Household, from: Day, until: Day, inQues
 }
 
 /** What linked banks have told of in some days, beside a payment of theirs, that may be the same deposit. */
-export function readSimilar(household: Household, record: BankRecord, from: Day, until: Day): BankMoney[] {
+export function readSimilar(household: Household, record: BankRecord, from: Day, until: Day): OwnPayment[] {
   const similar = selectRecords(household.store, OF_LIKE_SUM, { ...record, userId: household.userId, from, until });
   return similar.map((each) => readRecord(household, each));
 }
 
-export function readRecord(household: Household, record: BankRecord): BankMoney {
+export function readRecord(household: Household, record: BankRecord): OwnPayment {
   const { store, currency } = household;
   const { counterparty: payee, reference, bookedOn: day, keptApart } = record;
   const amount = Math.round(record.amount * exchangeRate(store, record.currency, currency));
