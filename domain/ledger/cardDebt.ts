@@ -8,15 +8,15 @@ import { kindRules, newDebtOf } from './kinds';
  * since. Where nobody has told any, it is what all of its rows add up to, and what old bills had paid beyond them.
  */
 export function owedOnCard(rowsOfCard: readonly LedgerEntry[]): Pence {
-  const [told, ...others] = rowsOfCard.filter(isAmountOwed);
-  if (!told) return sumOf(rowsOfCard.map(newDebtOf)) + owedBeforeRows(rowsOfCard);
-  const last = others.reduce((latest, row) => (isAfter(latest)(row) ? row : latest), told);
+  const told = rowsOfCard.filter(isAmountOwed);
+  const last = told.find((row) => !told.some(isAfter(row)));
+  if (!last) return sumOf(rowsOfCard.map(newDebtOf)) + owedBeforeRows(rowsOfCard);
   return toPence(last.amount) + sumOf(rowsOfCard.filter(isAfter(last)).map(newDebtOf));
 }
 
 /**
- * Of the same day it is what came into the ledger later, unless a bank or its file had it: that was mostly bought before the amount was
- * read off.
+ * Whether a row comes on top of what was told. Of the same day it does if it came into the ledger later, unless a bank or its file had
+ * shown it: that was mostly bought before the amount was read off.
  */
 function isAfter(told: LedgerEntry): (row: LedgerEntry) => boolean {
   const day = parseDay(told.date)!;

@@ -25,7 +25,7 @@ async function openInvestor() {
       const deposit = { id, type: 'deposit', day: dayOf(now()), pence, symbol: '' } as const;
       keepActivities(store, account, [deposit], { settledOn: 0, isConfirmed: true, grown: 0 }, dayOf(now()));
       store.prepare('UPDATE brokerage_accounts SET read_on = ?').run(dayOf(now()));
-      changes.commit(user.id, (raise) => followTransfers(startWork(context, user.id, raise), before), 'test');
+      changes.commit(user.id, (raise) => followTransfers(startWork(context, user.id, raise), { after: before }), 'test');
     },
   };
 }
@@ -68,8 +68,8 @@ test('a deposit under another name is asked about once; what never reaches the b
   expect((await read()).map(({ transactionAmount }) => transactionAmount.amount)).toEqual(['-25.00']);
 });
 
-test('a sum that the brokerage puts right finds its payment', async () => {
-  const { payAndWait, tell, decide, one, rows } = await openInvestor();
+test('a sum that the brokerage puts right finds its payment; whoever has paused the mapping is asked about the next one', async () => {
+  const { payAndWait, tell, decide, one, rows, read, user, accounts } = await openInvestor();
   await payAndWait('VANTAGE ISA', 95_000);
   await decide(await one(), 'import', { ...details, amount: '950.00', rememberMapping: true });
   await payAndWait('VANTAGE ISA', 50_000);
@@ -77,6 +77,11 @@ test('a sum that the brokerage puts right finds its payment', async () => {
   tell(50_000, 'a');
   await decide(await one(), 'brokerage-transfer', { brokerageAccountId: 'isa', rememberMapping: true });
   expect(await rows()).toEqual([['Spending', 'Smith', 950]]);
+  const [{ id }] = (await user.get(`/api/bank-sync/mappings?accountId=${accounts.current}`)).mappings;
+  await user.post(`/api/bank-sync/mappings/${id}/status`, { status: 'paused' });
+  await payAndWait('VANTAGE ISA', 20_000);
+  tell(20_000);
+  expect(await read()).toHaveLength(1);
 });
 
 test('what is no deposit leaves the question to the next payment of that sum, and comes back whole', async () => {

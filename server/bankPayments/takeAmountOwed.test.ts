@@ -29,7 +29,7 @@ function begin() {
   return {
     user,
     accounts,
-    link: (bank: string) => linkAccount(context, user.id, { id: bank, bank }),
+    link: (bank: string, currency?: string) => linkAccount(context, user.id, { id: bank, bank, currency }),
     choose: (accountId: string, configuredCard: string) =>
       context.changes.commit(user.id, (raise) => {
         changeBankAccount(context, user.id, accountId, { configuredCard }, raise);
@@ -284,6 +284,15 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
     [660, 0, 5000],
   ],
   [
+    'it says that in euros, which nobody can add up',
+    async ({ link, choose, read }) => {
+      const credit = link('American Express', 'EUR');
+      await read(0);
+      choose(credit, 'Amex');
+    },
+    [0, 0, 5000],
+  ],
+  [
     'next month’s bill was typed ahead',
     async ({ link, choose, read, type }) => {
       await type('credit', { amount: 300, action: 'repayment' }, 20);
@@ -319,6 +328,22 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
       await read(6);
     },
     [860, 0, 5000],
+  ],
+  [
+    'it books a purchase, and takes it back before anybody has looked',
+    async ({ link, choose, pay, read, accounts }) => {
+      pay('American Express', 'TESCO', -1000);
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      await read(1);
+      pay('American Express', 'GRAND HOTEL', -6000);
+      await read(1);
+      accounts['American Express'].transactions.pop();
+      accounts['American Express'].balance += 6000;
+      await read(4);
+    },
+    [810, 0, 5000],
   ],
   [
     'its balance has what is pending, too',

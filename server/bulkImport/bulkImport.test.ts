@@ -117,6 +117,10 @@ test('old bills pay what was bought before them, also what was typed, and put no
   expect(await send('Current')).toMatchObject({ success: false });
   await send('Amex');
   expect(await balances(), 'the bank knows better').toMatchObject([{ name: 'Amex', rawAmount: 60 }]);
+  const ofThatDay = { card: 'Amex', date: '21/10/2026' };
+  await user.post('/insert/credit', { ...ofThatDay, action: 'amount_owed', amount: 75 });
+  await user.post('/api/bulk-import/transactions', { transactions: rowsOf({ ...ofThatDay, amount: '15.00' }), keepsBalance: true });
+  expect(await balances(), 'the bank had shown it').toMatchObject([{ name: 'Amex', rawAmount: 75 }]);
   expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 4250.75 });
 });
 

@@ -14,17 +14,18 @@ interface LinkedAccount {
   name?: string;
   card?: string | null;
   timeZone?: string;
+  currency?: string;
 }
 
 /** An account of a bank that has just been linked; gives the id under which Lumeto knows it. */
 export function linkAccount(context: ServerContext, userId: number, { id, bank, card, ...account }: LinkedAccount): string {
   const { store } = context;
-  const { institutionId = id, sourceId = id, number = sourceId, name = 'Current account', timeZone } = account;
+  const { institutionId = id, sourceId = id, number = sourceId, name = 'Current account', timeZone, currency = 'GBP' } = account;
   store
     .prepare("INSERT INTO bank_connections VALUES (?, ?, ?, ?, 'connected', 'connected', ?, '', NULL, NULL, '')")
     .run(id, userId, institutionId, bank, id);
   const connection = { id, userId, institutionId, name: bank } as BankConnection;
-  attachAccounts(context, connection, [{ id: sourceId, number, name, currency: 'GBP', timeZone }]);
+  attachAccounts(context, connection, [{ id: sourceId, number, name, currency, timeZone }]);
   const accountId = store
     .prepare('SELECT id FROM bank_accounts WHERE user_id = ? AND source_id = ?')
     .pluck()

@@ -66,6 +66,13 @@ const editRow =
     return user.post('/insert/edit', { id: row.id, tag, updates: updatesOf(row) });
   };
 
+const enterOnCard =
+  (action: string): Write =>
+  async (user) => {
+    const card = (await user.get('/api/cards')).cards.CREDIT[0];
+    return user.post('/insert/credit', { ...ENTERED, card, action, year: '2026' });
+  };
+
 /** Changes or deletes the newest spending, some of it paid from funds. */
 const changeMany =
   (operation: string, updates?: object): Write =>
@@ -140,13 +147,8 @@ export const WRITES: [what: string, write: Write][] = [
     },
   ],
   ['an income entered', post('/insert/income', { ...ENTERED, name: 'New Studio', category: 'Salary' })],
-  [
-    'a card repayment entered',
-    async (user) => {
-      const card = (await user.get('/api/cards')).cards.CREDIT[0];
-      return user.post('/insert/credit', { ...ENTERED, card, action: 'repayment', year: '2026' });
-    },
-  ],
+  ['a card repayment entered', enterOnCard('repayment')],
+  ['what a card owes entered', enterOnCard('amount_owed')],
   ['a reserve movement entered', post('/insert/restEasy', { ...ENTERED, name: 'Emergency Fund' })],
   [
     'a loan payment entered',

@@ -30,7 +30,10 @@ export async function askAmountsOwed(): Promise<void> {
   });
 }
 
-/** Later on it shows in a card that was paid more than the ledger knows of. Of a linked one its bank tells. */
+/**
+ * Whether what a card owes is wrong because nobody has said it: in the ledger's first week, or once more was paid onto the card than
+ * was bought with it. A linked card's bank tells by itself.
+ */
 function isUntold(card: string): boolean {
   const { LIST } = FinancialState.TRANSACTION;
   const rows = LIST.filter((row) => row.card === card);

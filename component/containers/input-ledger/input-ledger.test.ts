@@ -491,7 +491,12 @@ test('a shop that gave money back brings the category that such an entry had las
 test('a refund goes back onto the credit card that paid, and says so', async () => {
   goOn();
   const bought: LedgerEntry = { ledger: 'Spending', name: 'Zara', category: 'Clothes', amount: 80, card: 'Amex', date: '02/03/2026' };
-  FinancialState.TRANSACTION.LIST = [{ ...bought, card: 'Monzo', amount: 5, date: '04/03/2026' }, bought];
+  const dpa = { isDpa: true, specific: 1, installments: 2, start: bought.date, end: '02/04/2026', total: 80, parentId: 3 };
+  FinancialState.TRANSACTION.LIST = [
+    { ...bought, card: 'Monzo', amount: 5, date: '04/03/2026' },
+    { ...bought, card: 'Monzo' },
+    { ...bought, amount: 40, dpa },
+  ];
   const cardOf = (amount: number, category = 'Refund') => findRefundedCard({ name: 'ZARA', amount, category, date: today() });
   expect([cardOf(80), cardOf(81), cardOf(4), cardOf(80, 'Salary')]).toEqual(['Amex', '', '', '']);
   EventBus.emit('InputLedger:OpenManual', { mode: 'income' });

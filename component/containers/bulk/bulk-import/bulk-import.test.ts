@@ -89,7 +89,7 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
 test('with last year’s file of a credit card one can say what is owed there now, unless the ledger knows', async () => {
   const opening: LedgerEntry = { ledger: 'Income', date: '31/12/2026', amount: 1000, name: 'baseline', category: 'baseline' };
   FinancialState.TRANSACTION.LIST = [opening, { ...opening, ledger: 'CreditRepay', name: 'Amex', card: 'Amex' }];
-  await load('Date,Payee,Amount\n02/10/2026,IKEA,-80.00\n03/10/2026,Tesco,-20.50\n');
+  await load('Date,Payee,Amount\n02/10/2025,IKEA,-80.00\n03/10/2025,Tesco,-20.50\n');
   map();
   choose('[data-bulk-import-label-input="label_card"]', 'Amex');
   await categorise();
@@ -111,6 +111,7 @@ test('with last year’s file of a credit card one can say what is owed there no
   click('#bulkImportUpload');
   await vi.waitFor(() => expect(server.owed).toEqual({ card: 'Amex', amount: 340, date: formatDay(dayOf(new Date())) }));
   await vi.waitFor(() => expect(one('#bulkImportReviewOwed').hidden).toBe(true));
+  expect(said.at(-1), 'the ledger on screen looks as before').toMatch(/^Uploaded 2 transactions\. To see all of them, choose their months/);
 });
 
 test('an upload that is answered late was no failure', async () => {

@@ -14,11 +14,11 @@ import type { Upload } from '../upload/upload';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { readReview, type ReviewTransaction } from './reviewRows';
 import { amountWithSign, reviewEditRow, reviewTransactionRow } from './reviewTemplates';
-import { AmountOwed } from './amountOwed';
 import { findBillsToldTwice } from './inLedger';
 import { KnownPayments, type Reason } from './knownPayments';
 import { showNotes } from './reviewNotes';
 import { isEdited, keepEdit } from './keepEdit';
+import { OwedField } from './owedField';
 import { RowEditor } from './rowEditor';
 
 /** "12,345,678.00 EUR" */
@@ -37,7 +37,7 @@ export class ReviewPage implements ImportPage {
   #askedAbout: ReviewTransaction[] = [];
   #fileNotes: readonly string[] = [];
   #known: KnownPayments | null = null;
-  #amountOwed: AmountOwed | null = null;
+  #owedField: OwedField | null = null;
   /** Those that are counted already, and why: they stay out. */
   #stayingOut: ReadonlyMap<ReviewTransaction, Reason> = new Map();
   /** Those that come in, though the ledger has one that looks the same. */
@@ -103,7 +103,7 @@ export class ReviewPage implements ImportPage {
   }
 
   get problemOfOwed(): string {
-    return this.#amountOwed?.problem ?? '';
+    return this.#owedField?.problem ?? '';
   }
 
   /** How many stay out because they are counted already. */
@@ -129,7 +129,7 @@ export class ReviewPage implements ImportPage {
     const { session } = this.workspace;
     const draft = this.#session === session ? this.#editor.draft : null;
     if (this.#session !== session) {
-      [this.#known, this.#amountOwed] = [new KnownPayments(session), new AmountOwed()];
+      [this.#known, this.#owedField] = [new KnownPayments(session), new OwedField()];
       element('bulkImportReviewList').scrollTop = 0;
     }
     this.#session = session;
@@ -154,7 +154,7 @@ export class ReviewPage implements ImportPage {
 
   /** Whoever uploads right after an edit gets no bill twice either. */
   async findNew(transactions: readonly ReviewTransaction[]): Promise<Upload> {
-    const [known, askedAbout, owed] = [this.#known, this.#askedAbout, this.#amountOwed?.entered];
+    const [known, askedAbout, owed] = [this.#known, this.#askedAbout, this.#owedField?.entered];
     // If no answer came before, it is asked for once more.
     await known?.ask(this.workspace.service, askedAbout);
     await known?.answered();
@@ -198,7 +198,7 @@ export class ReviewPage implements ImportPage {
     // Once uploaded, all of them stand in the ledger.
     const alike = isUploaded ? [] : this.#transactions.filter((transaction) => this.#known?.looksKnown(transaction));
     this.#alike = new Set(alike);
-    this.#amountOwed?.show(isUploaded ? [] : this.transactions);
+    this.#owedField?.show(isUploaded ? [] : this.transactions);
     showNotes({
       fileNotes: this.#fileNotes,
       coming: this.transactions,

@@ -10,7 +10,7 @@ import type { ReviewTransaction } from './reviewRows';
 const field = 'bulkImportAmountOwed';
 
 /** Last year's file of a credit card doesn't tell what was owed before its first payment. What is owed now makes up for that. */
-export class AmountOwed {
+export class OwedField {
   #card = '';
 
   constructor() {
