@@ -2,6 +2,7 @@ import { UiElement } from '#core/elements/element';
 import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
 import { UserState } from '#core/state/userState';
+import { usualCategory } from '#domain/catalogue/usualCategory';
 import { EntryForm } from './entryForm';
 import { MerchantIconPreview, type ChosenIcon } from './merchantIconPreview';
 
@@ -22,7 +23,12 @@ export class MerchantField {
       UiElement.onEvent(select, 'change', 'chosenByHand', () => this.#isTaking || this.#chosenByHand.add(select));
     UiElement.onEvent(id, 'input', 'merchantIcon', () => MerchantIconPreview.followTyping(UiElement.getValue(id) ?? ''));
     // The category of the last purchase would be wrong for a shop that is known. Its card may be meant for all of them.
-    UiElement.onEvent(id, 'change', 'merchantTyped', () => this.#choose('category', categoriesOf(UiElement.getValue(id) ?? '')));
+    UiElement.onEvent(id, 'change', 'merchantTyped', () => {
+      const name = UiElement.getValue(id) ?? '';
+      const own = categoriesOf(name);
+      const usual = this.resolver.resolveSelectValue('category', usualCategory(name, regionOf()));
+      this.#choose('category', own.length > 0 ? own : [usual]);
+    });
     this.resolver.attach({ input: id, resolveRegion: regionOf, onSelect: (suggestion) => this.#take(suggestion) });
   }
 

@@ -1,10 +1,8 @@
 import { createHash } from 'node:crypto';
+import type { ByCategory } from '#domain/catalogue/merchantList';
+import { regionalMerchants } from '#domain/catalogue/usualCategory';
+import { worldwide } from '#domain/catalogue/worldwide';
 import { merchantKeys, normaliseName } from '#domain/merchants';
-import { britainAndIreland } from './britainAndIreland';
-import { europe } from './europe';
-import { farther } from './farther';
-import type { ByCategory } from './merchantList';
-import { worldwide } from './worldwide';
 
 export interface CatalogueMerchant {
   name: string;
@@ -14,8 +12,6 @@ export interface CatalogueMerchant {
   /** Forms under which it is found: of its name and of every other name. */
   keys: readonly string[];
 }
-
-const regions = { ...britainAndIreland, ...europe, ...farther };
 
 function read(merchants: ByCategory): CatalogueMerchant[] {
   return Object.entries(merchants).flatMap(([category, list]) =>
@@ -38,7 +34,7 @@ function hashOf(name: string): string {
 
 const everywhere = read(worldwide);
 const byRegion = new Map(
-  Object.entries(regions).map(([region, merchants]) => [region.toLowerCase(), { region, merchants: read(merchants) }]),
+  Object.entries(regionalMerchants).map(([region, merchants]) => [region.toLowerCase(), { region, merchants: read(merchants) }]),
 );
 const all = [...everywhere, ...[...byRegion.values()].flatMap(({ merchants }) => merchants)];
 const byHash = new Map(all.map((merchant) => [merchant.hash, merchant]));
