@@ -1,4 +1,4 @@
-import { keepTabInside } from '#containers/shared-ui/dialogKeyboard';
+import { giveFocus, keepTabInside } from '#containers/shared-ui/dialogKeyboard';
 import { isInSight } from '#containers/shared-ui/shortcuts/inSight';
 import { UiElement } from '#core/elements/element';
 
@@ -48,7 +48,7 @@ export class EntryPanel {
     new UiElement(panel).fadeOut(100, 0, false);
     // Keys may have opened it from nowhere, or from what is gone by now.
     const heirs = [this.#opener, document.getElementById('transactionContent')].filter((heir) => heir instanceof HTMLElement);
-    for (const heir of heirs) if (panel.contains(document.activeElement)) heir.focus({ preventScroll: true });
+    for (const heir of heirs) if (panel.contains(document.activeElement)) giveFocus(heir, { preventScroll: true });
     if (panel.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
   }
 

@@ -34,9 +34,15 @@ export function closeBehindTab(panel: HTMLElement, event: KeyboardEvent, close: 
   if (event.shiftKey) event.preventDefault();
 }
 
+/** Gives the focus back. A ring around a whole area, such as the ledger, is for those who go there themselves. */
+export function giveFocus(element: HTMLElement, options: FocusOptions = {}): void {
+  const isArea = element.matches('[role=group], [role=region], [role=img]');
+  element.focus(isArea ? { ...options, focusVisible: false } : options);
+}
+
 /** What opened a dialog may be disabled or hidden by the time it closes: its neighbour has the focus then. */
 export function focusNear(element: HTMLElement): void {
-  element.focus();
+  giveFocus(element);
   const { parentElement } = element;
   if (parentElement && element !== document.body && document.activeElement === document.body) stopsIn(parentElement)[0]?.focus();
 }
@@ -46,8 +52,8 @@ export function focusNear(element: HTMLElement): void {
  * in the page.
  */
 export function startAtLedger(): void {
-  if (document.activeElement === document.body && isByKeyboard())
-    document.getElementById('transactionContent')?.focus({ preventScroll: true });
+  const ledger = document.getElementById('transactionContent');
+  if (ledger && document.activeElement === document.body && isByKeyboard()) giveFocus(ledger, { preventScroll: true });
 }
 
 /** The topmost comes last; it alone takes keys. */

@@ -92,8 +92,9 @@ test('nobody misses what is said while the lost network covers the page', () => 
   expect(isShown()).toBe(false);
 });
 
-test('the action leads to what the notification is about', () => {
+test('the action leads to what the notification is about, and leaves the focus with whoever is typing', () => {
   show({ actionEvent: 'LinkedBank:RenewAccess', actionLabel: 'Reconnect', sourceKey: 'bank-renewal:c1' });
+  expect(element('Action').dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))).toBe(false);
   element('Action').click();
   expect(heard).toEqual([
     ['Notification:DismissEntry', 'n1'],

@@ -7,6 +7,8 @@ import { type ToastRequest, sourceIds } from '../notificationRecords';
 
 const listenedTo = ['pointerenter', 'pointerleave', 'focusin', 'focusout'] as const;
 
+const keepFocus = (event: MouseEvent) => (event.target as Element).closest('button') && event.preventDefault();
+
 /** By the loading screen, or while the network is away: what failed just then must still be read. */
 const isCovered = () => EventBus.get('Loader:Active') === true || isOffline();
 
@@ -43,6 +45,8 @@ export class NotificationToast extends Container {
     UiEvents.onClick('#notificationToastHistory', () => EventBus.emit('Notification:OpenHistory'));
     for (const type of listenedTo)
       UiElement.onEventDo(this.toast, type, 'NotificationToast:attention', (event) => this.followAttention(event));
+    // Whoever presses a button there types on where they were.
+    UiElement.onEvent(this.toast, 'mousedown', 'NotificationToast:press', keepFocus);
   }
 
   override onDestroy(): void {
