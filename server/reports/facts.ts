@@ -1,5 +1,5 @@
 import type { CardLists, SpendingBuckets } from '#domain/config';
-import { dayOf, monthIndexOfDay, yearOfMonth, type Day } from '#domain/dates';
+import { addDays, dayOf, monthIndexOfDay, parseDay, yearOfMonth, type Day } from '#domain/dates';
 import { isInterest, isPayment, type LedgerEntry } from '#domain/ledger/entry';
 import { kindRules, newDebtOf } from '#domain/ledger/kinds';
 import { sumOf, toPence, type Pence } from '#domain/money';
@@ -35,6 +35,8 @@ type Sums = ReadonlyMap<string, Pence>;
 export interface MonthFacts {
   /** The ledger's first day, if it lies in this month and what came before it is unknown. */
   beginsOn: Day | null;
+  /** Its last day, if the month may have gone on after that: the next file may bring the salary. */
+  endsOn: Day | null;
   rows: readonly LedgerEntry[];
   /** By category, the greatest first. Neither opening balance nor credit movements are income or spending. */
   income: Sums;
@@ -84,6 +86,12 @@ export function isComparable({ budgets: { book } }: Pick<ReportData, 'budgets'>,
   return month >= firstWholeMonth(book) && wasKept(book, month);
 }
 
+/** Whoever enters all payments has one within a few days. */
+function endOf(book: LedgerBook, month: number): Day | null {
+  const last = Math.max(...(book.get(month) ?? []).map(({ date, dpa }) => ((dpa?.specific ?? 1) > 1 ? 0 : parseDay(date)!)));
+  return wasKept(book, month + 1) || monthIndexOfDay(addDays(last, 4)) > month ? null : last;
+}
+
 function hasPayments(book: LedgerBook, month: number): boolean {
   return book.get(month)!.some(isPayment);
 }
@@ -112,6 +120,7 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
   const latelyOwed = cards.bought + cards.advanced + cardsBefore.bought + cardsBefore.advanced;
   return {
     beginsOn: month < firstWholeMonth(book) ? firstDay(book) : null,
+    endsOn: endOf(book, month),
     rows,
     income: sumsOf(incoming, categoryOf),
     spending: sumsOf(outgoing, categoryOf),

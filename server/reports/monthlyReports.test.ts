@@ -107,6 +107,7 @@ test('a report follows later changes of its month, and areas without data have n
   const other = app.addUser('grace');
   addEntry(app.context.store, other.id, { ledger: 'Income', day, pence: 100, name: 'Studio', category: 'Salary' });
   const { report } = await other.get('/api/financial/monthly-report?year=2026&month=2');
+  expect(report.summary.score.label).toBe('So far: your ledger ends on 1 February.');
   expect(report.summary.scoreRows.map(({ label }: { label: string }) => label)).toEqual(['Cash flow']);
   expect(report.sections.map(({ id }: { id: string }) => id)).toEqual(['cashflow', 'activity', 'next-focus']);
 });

@@ -18,7 +18,7 @@ export function monthlyReport(data: ReportData, month: number, seenAt: string | 
     generatedAt: completedAt(month),
     seenAt,
     period: { ...period, shortLabel: period.label.slice(0, 3), seenAt },
-    summary: { headline: headlineOf(facts), opening: openingOf(facts, money), score: overallScore(rows), scoreRows: rows },
+    summary: { headline: headlineOf(facts), opening: openingOf(facts, money), score: overallScore(rows, facts), scoreRows: rows },
     sections: reportSections({ facts, before, month, money }),
   };
 }

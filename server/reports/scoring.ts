@@ -1,3 +1,4 @@
+import { dateText } from '#domain/dates';
 import { clampScore, gradeOf, type MonthlyReport, type ScoreRow } from '#domain/monthlyReport';
 import type { Pence } from '#domain/money';
 import { hasCardMovements, type MonthFacts } from './facts';
@@ -18,10 +19,10 @@ export function scoreRows(facts: MonthFacts, money: Money): ScoreRow[] {
   );
 }
 
-export function overallScore(rows: readonly ScoreRow[]): MonthlyReport['summary']['score'] {
+export function overallScore(rows: readonly ScoreRow[], { endsOn }: MonthFacts): MonthlyReport['summary']['score'] {
   if (rows.length === 0) return null;
   const value = Math.round(rows.reduce((sum, row) => sum + row.value, 0) / rows.length);
-  return { value, ...gradeOf(value) };
+  return { value, ...gradeOf(value), ...(endsOn && { label: `So far: your ledger ends on ${dateText(endsOn)}.` }) };
 }
 
 function row(label: string, score: number, title: string, body: string): ScoreRow {
