@@ -15,7 +15,7 @@ const questions = {
   settingsFinance: ['delete card', 'how do I add a credit card'],
   mainAccount: ['how much can I spend', 'my balance is wrong', 'opening balance'],
   sinkingFund: ['save for a holiday', 'save money'],
-  manualEntry: ['where is my refund', 'add my salary', 'add income', 'pay credit card bill', 'pay in instalments', 'transfer between accounts', 'how do I add a payment', 'add an expense'],
+  manualEntry: ['where is my refund', 'add my salary', 'add income', 'pay credit card bill', 'pay in instalments', 'transfer between accounts', 'cash withdrawal', 'cash machine', 'ATM withdrawal', 'how do I add a payment', 'add an expense'],
   settingsAccount: ['change currency', 'change password', 'forgot password', 'delete my account', 'email notifications', 'change email', 'region'],
   settingsServices: ['link my bank', 'disconnect my bank', 'reconnect bank', 'bank not syncing'],
   bulkImport: ['import bank statement', 'bank statement', 'upload csv'],

@@ -60,6 +60,8 @@ export const transactions: Guide = {
         <p>If your bank is linked, or you import its files, a refund comes from there. Otherwise enter it as <strong>Income</strong> of the category <strong>Refund</strong>. If you had paid that shop with a credit card, the money goes back onto it, and the form says so. Was it paid out otherwise? Edit the entry, and choose the place under <strong>Paid Into</strong>.</p>
         <h2>Pay in instalments</h2>
         <p><strong>Deferred Payment Allocation</strong> spreads one payment over several months, such as an annual insurance bill or a purchase in instalments. Enter the amount first, then the number of months.</p>
+        <h2>Cash from a cash machine (ATM)</h2>
+        <p>Enter a cash withdrawal as one payment when you take it out, or each thing that you buy with it. Both together would count twice.</p>
         <h2>Pay from a sinking fund</h2>
         <p>Choose the fund with the payment. This works with debit cards, and only up to what the fund holds.</p>`,
     },
