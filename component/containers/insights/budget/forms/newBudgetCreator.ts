@@ -122,6 +122,8 @@ export class NewBudgetCreator {
     // Whoever has begun the next one meanwhile goes on with it.
     if (JSON.stringify(typedNow()) === sent) this.close();
     this.onCreated(name, year);
+    if (budget.categories.length === 0)
+      showBudgetWarning('Budget Without Categories', `${name} counts no spending until you choose categories in its settings.`);
   }
 
   #setOpen(form: HTMLElement, isOpen: boolean): void {
