@@ -486,6 +486,9 @@ test('a shop that gave money back brings the category that such an entry had las
   EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
   await userEvent.keyboard('tesco{Tab}');
   expect(field('category').value, 'typed in full').toBe('Gifts');
+  field('merchantInput').select();
+  await type('merchantInput', 'sainsburys{Tab}');
+  expect(field('category').value, 'typed in full for the first time').toBe('Groceries');
 });
 
 test('a refund goes back onto the credit card that paid, and says so', async () => {
@@ -494,17 +497,21 @@ test('a refund goes back onto the credit card that paid, and says so', async () 
   const dpa = { isDpa: true, specific: 1, installments: 2, start: bought.date, end: '02/04/2026', total: 80, parentId: 3 };
   FinancialState.TRANSACTION.LIST = [
     { ...bought, card: 'Monzo', amount: 5, date: '04/03/2026' },
+    { ...bought, card: 'Monzo', amount: 85, date: '03/03/2026' },
     { ...bought, card: 'Monzo' },
     { ...bought, amount: 40, dpa },
   ];
   const cardOf = (amount: number, category = 'Refund') => findRefundedCard({ name: 'ZARA', amount, category, date: today() });
   expect([cardOf(80), cardOf(81), cardOf(4), cardOf(80, 'Salary')]).toEqual(['Amex', '', '', '']);
   EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
-  await userEvent.keyboard('Zara{Tab}30');
+  await userEvent.keyboard('Zara{Tab}80');
   pick('category', 'Refund');
   field('addToLedger').click();
   await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Zara is in your ledger, on Amex.'));
   expect([sent[0].body.card, FinancialState.SERVER_DISPOSABLE]).toEqual(['Amex', 100]);
+  await type('inputAmount', '90');
+  field('addToLedger').click();
+  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Zara is in your ledger, in Main Account.'));
 });
 
 test('a cost is spread to the penny while one types, and any number of months leaves the page alive', async () => {

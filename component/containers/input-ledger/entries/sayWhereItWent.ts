@@ -5,7 +5,7 @@ import { EventBus } from '#core/eventBus';
 import { listOf } from '#core/ledger/ledgerLists';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import type { NotificationRequest } from '#core/notificationRequest';
-import { isPayment, type LedgerEntry } from '#domain/ledger/entry';
+import { isPayment, isRefund, type LedgerEntry } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { offer } from './countedTwice';
@@ -46,7 +46,7 @@ export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): voi
   if (sayCountedTwice(rows, reply)) return;
   const message = describeHiddenRow(rows);
   if (message) return sayAdded(message);
-  const [{ ledger, name, date, amount, card }] = rows;
+  const [{ ledger, name, category, date, amount, card }] = rows;
   const status = UiElement.getId('manualEntryStatus').text('');
   // The form keeps its values: whoever wasn't sure and has pressed again reads that it counts twice.
   const isEqual = (entry: LedgerEntry) => entry.ledger === ledger && entry.name === name && entry.date === date && entry.amount === amount;
@@ -55,7 +55,7 @@ export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): voi
   // In words: whoever writes the month first would take 04/01 for a day in April.
   const day = date === formatDate() ? '' : ` under ${formatLongDate(date)}`;
   // Nobody has chosen where a refund goes.
-  const place = ledger === 'Income' && card ? `, on ${card}` : '';
+  const place = isRefund({ category }) ? `, ${card ? `on ${card}` : 'in Main Account'}` : '';
   requestAnimationFrame(() => status.text(`${name} is in your ledger${times}${day}${place}.`));
   status.el?.animate({ opacity: [1, 1, 0], offset: [0, 0.95, 1] }, { duration: statusMs, fill: 'forwards' });
 }
