@@ -5,6 +5,8 @@ import { mentions, wordsOf, type AccountSide } from './bankPayments';
 export interface NamedCard {
   card: string;
   names: readonly string[];
+  /** To whom its bills were paid before, as `lastingText` has them. */
+  paidTo?: readonly string[];
 }
 
 /** By what a payment's text may name the user's accounts. */
@@ -30,18 +32,24 @@ export type CardMovement = { card: string; isSure: boolean } & (
   | { ledger: 'Income'; action?: undefined }
 );
 
+/** What a card's issuer writes for money that reached it, and nobody for a purchase, in English and then from Germany to Norway. */
+const received = [
+  ...['payment received', 'thank you', 'direct debit'],
+  ...['lastschrift', 'einzahlung', 'ausgleich kreditkarte', 'erhalten besten dank', 'prelevement', 'addebito in c c'],
+  ...['pagamento ricevuto', 'pagamento recebido', 'pago recibido', 'geincasseerd vorig saldo', 'sp[lł]ata', 'betalt bg'],
+  ...['inbetalning', 'indbetaling', 'innbetaling'],
+];
+
 /** What banks write, whoever is paid. */
 const meanings = {
   /** A purchase may be called a card payment, and that pays no bill. */
-  bill: phrases(
-    '(?<!(?<!credit )card |contactless |mobile )payment',
-    ...['thank you', 'repayment', 'direct debit', 'ddr', 'autopay', 'pymt'],
-  ),
-  /** What a card's issuer writes for money that reached it, and nobody for a purchase. */
-  received: phrases('payment received', 'thank you', 'direct debit'),
+  bill: phrases('(?<!(?<!credit )card |contactless |mobile )payment', 'repayment', 'ddr', 'autopay', 'pymt', ...received),
+  received: phrases(...received),
   moneyBack: phrases(
     ...['refund', 'refunded', 'reversal', 'reversed', 'cashback', 'cash back', 'fee', 'interest'],
-    ...['statement credit', 'credit for'],
+    ...['statement credit', 'credit for', 'disputed?', 'chargeback'],
+    ...['\\w*erstattung', 'storno', 'remboursement', 'rimborso', 'reembolso', 'devolucion', 'devolucao', 'estorno'],
+    ...['terugbetaling', 'zwrot', 'retur', 'aterbetalning', 'refundering', 'refusjon'],
   ),
   /** A bill that bounced is owed again, and the money is back: it comes to the same. */
   cash: phrases(
@@ -61,6 +69,8 @@ type Meaning = keyof typeof meanings;
 
 /** Behind a name these make a shop the issuer of its card; in front of it they only say how somebody paid. */
 const issuer = phrases('(?<=. )(?:credit card|card services|bank|finance|financial|money|visa|mastercard)');
+/** Whoever has a card of that shop pays its bill so: "JOHN LEWIS CARD". */
+const shopsCard = /(?<!debit|gift) card$/;
 /** People call a card "Amex Gold", and its bill says "AMERICAN EXPRESS". The bank may have other business with them, though. */
 const tier = /\s+(?:gold|platinum|silver|black|green|blue|classic|premium|preferred|rewards?|cashback)\b.*$/i;
 
@@ -70,7 +80,14 @@ export function tellCardMovement(payment: CardPayment): CardMovement | null {
   const said = readMeanings(`${payee} ${reference}`);
   if (isCredit && card) return isOut ? tellFrom(card, said) : tellOnto(card, said, payment);
   const named = findNamedCard(payment);
-  return named && (isOut ? tellTowards(named, said, payment) : tellBack(named, said, payment));
+  const movement = named && (isOut ? tellTowards(named, said, payment) : tellBack(named, said, payment));
+  return movement ?? (isOut ? tellByEarlier(payment) : null);
+}
+
+/** What names no card may have paid the bills of one before. */
+function tellByEarlier({ payee, names: { creditCards } }: CardPayment): CardMovement | null {
+  const billed = creditCards.find(({ paidTo }) => paidTo?.includes(lastingText(payee)));
+  return billed ? { ledger: 'CreditRepay', action: 'repayment', card: billed.card, isSure: true } : null;
 }
 
 function readMeanings(text: string): ReadonlySet<Meaning> {
@@ -125,7 +142,7 @@ function tellBack({ card, isAlone }: Named, said: ReadonlySet<Meaning>, { payee,
 
 function tellTowards(named: Named, said: ReadonlySet<Meaning>, payment: CardPayment): CardMovement | null {
   const { card, isCertain, isAlone } = named;
-  const isIssuer = namesIssuer(payment.payee, payment.reference);
+  const isIssuer = namesIssuer(payment.payee, payment.reference) || says(payment.payee, shopsCard);
   // By direct debit one pays a shop's card, and no shopping.
   const isOfShop = payment.isShop && !isIssuer && !(isAlone && said.has('directDebit'));
   const isPurchase = said.has('purchase') && !isAlone;
@@ -171,9 +188,17 @@ const COMMON = new Set(
   ),
 );
 
-/** The words by which a payee is told from others; numbers change from payment to payment. */
+/** The words by which a payee is told from others. */
 function tellingWords(payee: string): string {
-  return wordsOf(payee)
-    .filter((word) => !/\d/.test(word) && !COMMON.has(word))
+  return lastingText(payee)
+    .split(' ')
+    .filter((word) => !COMMON.has(word))
     .join('');
+}
+
+/** Numbers change from payment to payment. */
+export function lastingText(payee: string): string {
+  return wordsOf(payee)
+    .filter((word) => !/\d/.test(word))
+    .join(' ');
 }
