@@ -228,6 +228,20 @@ test('a card’s bill that its account has told of stands for no later one there
   expect(ofCard.filter(Boolean)).toHaveLength(2);
 });
 
+test('what was made a card’s bill in the review is one in the next file, unless something else is paid there', async () => {
+  const pay = (date: string, change: Partial<ImportedRow> = {}) => upload(rowsOf({ originalMerchant: 'NEWDAY LTD 0926', date, ...change }));
+  const paidTo = async () =>
+    (await user.post('/api/merchant-icons/resolve-aliases', { region: '', rows: [] })).names.creditCards[0].paidTo as string[];
+  await pay('02/08/2026');
+  expect(await paidTo()).toEqual([]);
+  await pay('02/09/2026', { ledger: 'CreditRepay', card: 'Amex', inFile: { ledger: 'Spending', card: 'Current' } });
+  // The card's own file says that it was received.
+  await upload(rowsOf({ originalMerchant: 'PAYMENT RECEIVED', ledger: 'CreditRepay', card: 'Amex', date: '20/09/2026' }));
+  expect(await paidTo()).toEqual(['newday ltd']);
+  await pay('01/09/2026');
+  expect(await paidTo()).toEqual([]);
+});
+
 test('what went to a linked brokerage is counted by it, as far as it tells of that, and comes in if the person says so', async () => {
   const { store } = app.context;
   addAccount(store, user.id, { id: 'isa', label: 'Savings', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });

@@ -4,6 +4,7 @@ import { Household } from '#server/bankPayments/household';
 import { findMerchant } from '#server/bankPayments/merchants';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
+import { addBillPayees, billPayeesMigration } from './billPayees';
 import { filePaymentsMigrations } from './filePayments';
 import { importRows } from './importedRows';
 import { findKnownPayments } from './knownPayments';
@@ -16,7 +17,7 @@ const confidence = { sure: 98, likely: 92 };
 /** Payments from a bank's file. */
 export const bulkImport: Field = {
   name: 'bulkImport',
-  migrations: [mappingsMigration, mappingKeysMigration, ...merchantNamesMigrations, ...filePaymentsMigrations],
+  migrations: [mappingsMigration, mappingKeysMigration, ...merchantNamesMigrations, ...filePaymentsMigrations, billPayeesMigration],
   routes(routes, context) {
     const { store, now } = context;
 
@@ -55,7 +56,8 @@ export const bulkImport: Field = {
         const name = givenNameOf(textOf(merchant));
         return name ? [{ id: textOf(id), name }] : [];
       });
-      return { resolutions, named, names: new Household(store, user.id).names };
+      const { creditCards, others } = new Household(store, user.id).names;
+      return { resolutions, named, names: { creditCards: addBillPayees(store, user.id, creditCards), others } };
     });
   },
 };

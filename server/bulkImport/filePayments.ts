@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { nameOfPayment, numberEquals, type FilePayment } from '#domain/bulkImport';
 import { parseDay, type Day } from '#domain/dates';
+import { lastingText } from '#domain/ledger/cardMovements';
 import type { Migration, Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 
@@ -39,6 +40,8 @@ export interface NamedPayment {
 /** The ledger's row for it is one that the file brought, or one that was there before. */
 export interface KeptPayment extends NamedPayment {
   entryId: number;
+  /** Empty for money that came in. */
+  payee: string;
 }
 
 export function readFilePayment({ originalMerchant, date, amount, card, ledger, number }: Record<string, unknown>): FilePayment {
@@ -65,8 +68,9 @@ export function keyOfPayment(payment: FilePayment, number?: number): string {
   return `csv:${createHash('sha256').update(nameOfPayment(payment, number)).digest('hex').slice(0, 40)}`;
 }
 
-export function namePayment(payment: FilePayment): NamedPayment {
-  return { key: keyOfPayment(payment), cardInFile: payment.card, day: parseDay(payment.date) ?? 0 };
+export function namePayment(payment: FilePayment): Omit<KeptPayment, 'entryId'> {
+  const payee = payment.ledger === 'Spending' ? lastingText(payment.originalMerchant) : '';
+  return { key: keyOfPayment(payment), cardInFile: payment.card, day: parseDay(payment.date) ?? 0, payee };
 }
 
 /** From now on each row stands for its payment. */

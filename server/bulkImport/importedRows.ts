@@ -15,7 +15,8 @@ import { readCard, readCreditCard, readDescription, readMoney, readName, readPay
 import { findCountedTwice, leaveToOpening, readOpeningDay } from '#server/ledger/opening';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { findKept, keepPayments, namePayment, readFilePayment, readInFile, type KeptPayment, type NamedPayment } from './filePayments';
+import { rememberBillPayees } from './billPayees';
+import { findKept, keepPayments, namePayment, readFilePayment, readInFile, type KeptPayment } from './filePayments';
 import { rememberNames } from './merchantNames';
 
 type Request = Record<string, unknown>;
@@ -23,7 +24,7 @@ type Request = Record<string, unknown>;
 interface ReadRow {
   entry: NewEntry;
   /** As the file has it: it comes in once, however many files hold it. */
-  payment: NamedPayment;
+  payment: Omit<KeptPayment, 'entryId'>;
 }
 
 /** Adds all rows or, if one of them can't be stored, none. */
@@ -38,9 +39,11 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const seen = new Set<string>();
   const fresh = rows.filter(({ payment: { key } }) => !seen.has(key) && seen.add(key) && !isKept(key));
   const amount = sumOf(fresh.map(({ entry }) => entry.pence));
-  keepPayments(store, userId, readRecognised(request.recognised));
+  const recognised = readRecognised(request.recognised);
+  keepPayments(store, userId, recognised);
   if (fresh.length > 0) {
     const ids = addAll(context, userId, fresh, raise);
+    rememberBillPayees(store, userId, [...recognised, ...fresh.map(({ payment }, index) => ({ ...payment, entryId: ids[index] }))]);
     if (request.keepsBalance === true) leaveToOpening(store, userId, [...ids, ...findTypedTwice(store, userId, fresh)]);
     rememberNames(store, userId, request.merchants, new Map(fresh.map(({ entry }, index) => [entry.name, ids[index]])));
     const name = textOf(request.csvFileName).trim().slice(0, 200);

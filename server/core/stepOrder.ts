@@ -83,4 +83,5 @@ export const stepOrder = [
   'ledger-6-in-opening',
   'ledger-7-amount-owed',
   'banks-16-balance-before',
+  'bill-payees-1',
 ] as const;

@@ -56,7 +56,7 @@ export function getSpentBillNote(transactions: readonly ReviewTransaction[]): st
   });
   if (!spent.length) return '';
   const named = quoteValues(spent.map(({ name, date }) => `${name}, ${date}`));
-  return `Card bills may stand in your ledger as spending: ${named}. If that spending paid the card, delete it once this file is uploaded, or the bill counts twice.`;
+  return `Card bills may stand in your ledger as spending: ${named}. If that spending paid the card, delete it once this file is uploaded, or the bill counts twice. Next time, change it to Credit Repayment in the review, and later bills follow.`;
 }
 
 /** A file that comes in once more under another card: all of it would stand in the ledger twice. */
