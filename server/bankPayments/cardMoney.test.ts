@@ -135,6 +135,15 @@ test.each<[string, (ledger: Ledger) => Promise<unknown>, string]>([
     'M 1000 D 130 S 160 I 30',
   ],
   [
+    'a bill that is typed once the card’s bank has told of it',
+    async ({ type, card, one, decide }) => {
+      await card('PAYMENT RECEIVED', 5000);
+      await type('credit', { amount: 50, card: 'Amex', action: 'repayment' });
+      await decide(await one(), 'remove');
+    },
+    'M 950 D -50 S 0 I 0',
+  ],
+  [
     'a refund as high as a bill of the same days',
     async ({ card, bank }) => {
       await card('IKEA', -5000);

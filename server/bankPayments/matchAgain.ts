@@ -49,21 +49,14 @@ const OF_ACCOUNT = `
   WHERE user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review') AND entry_id IS NULL ORDER BY booked_on`;
 
 /**
- * An entry that waited for a connection comes after what the banks have told since. Whether one of that is the same payment, the
- * user is asked, as if the entry had been there in time.
+ * An entry that is late comes after what the banks have told since. Whether one of that is the same payment, the user is asked, as
+ * if the entry had been there in time.
  */
-export function askAboutLateEntry(
-  context: ServerContext,
-  userId: number,
-  rowId: number | undefined,
-  waitedMs: unknown,
-  raise: Raise,
-): void {
-  if (!rowId || typeof waitedMs !== 'number' || waitedMs < MINUTE * 1000) return;
-  const typedAt = new Date(Math.max(0, context.now().getTime() - waitedMs)).toISOString();
-  const told = selectRecords(context.store, ADDED_SINCE, userId, userId, typedAt);
-  if (told.length === 0) return;
+export function askAboutLateEntry(context: ServerContext, userId: number, rowId: number | undefined, lateMs: number, raise: Raise): void {
+  if (!rowId || lateMs < MINUTE * 1000) return;
+  const typedAt = new Date(Math.max(0, context.now().getTime() - lateMs)).toISOString();
   const work = startWork(context, userId, raise);
+  const told = selectRecords(context.store, ADDED_SINCE, { userId, rowId, typedAt, currency: work.household.currency });
   const alike = told.flatMap((record) => {
     const around = readSurroundings(work.household, record);
     const row = around.typed.find(({ id }) => id === rowId);
@@ -75,11 +68,13 @@ export function askAboutLateEntry(
   raise('bankSync');
 }
 
-/** Rows that the banks have brought. One that was typed has its payment, and an equal entry is another. */
+/** Rows of that sum that the banks have brought. One that was typed has its payment, and an equal entry is another. */
 const ADDED_SINCE = `
-  WHERE user_id = ? AND import_state = 'imported' AND role IS NULL
+  WHERE user_id = @userId AND import_state = 'imported' AND role IS NULL
     AND entry_id IN (SELECT entry_id FROM ledger_imports JOIN ledger_entries ON ledger_entries.id = entry_id
-                     WHERE ledger_imports.user_id = ? AND imported_at > ? AND entry_key IS NULL)`;
+                     WHERE ledger_imports.user_id = @userId AND imported_at > @typedAt AND entry_key IS NULL)
+    AND EXISTS (SELECT 1 FROM ledger_entries
+                WHERE id = @rowId AND (pence IN (abs(amount), abs(pending_amount)) OR spread_id IS NOT NULL OR currency != @currency))`;
 
 /** Payments from days without access. The user's word to import them holds whatever the accounts' settings say. */
 export function matchRecovered(context: ServerContext, userId: number, ids: readonly string[], isWanted: boolean, raise: Raise): void {
