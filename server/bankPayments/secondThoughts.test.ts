@@ -290,6 +290,18 @@ test('a card that is chosen for an account leaves alone what somebody has typed 
   expect([await amounts(home), (await read()).map(({ creditorName }) => creditorName)]).toEqual([[40], ['PRET A MANGER']]);
 });
 
+test('what was typed with the card that is remembered for its payee is found, whatever card the account has', async () => {
+  const { context, user, says, sync, pay, one, decide, rows } = await openHousehold();
+  writeCards(context.store, user.id, { CREDIT: ['Amex'], DEBIT: ['Monzo', 'Joint'] });
+  says.current = [pay('J SMITH', -4000)];
+  await sync();
+  await decide(await one(), 'import', { ...details, card: 'Joint', amount: '40.00', rememberMapping: true });
+  await user.post('/insert/spending', { ...details, card: 'Joint', amount: 25, date: '06/05/2026', isDpa: '0' });
+  says.current.push(pay('J SMITH', -2500));
+  await sync();
+  expect(await rows()).toHaveLength(2);
+});
+
 test('a payment that was added while pending, and kept when the bank withdrew it, is asked about once a payment of that sum is booked', async () => {
   const home = await openHousehold();
   const { says, sync, pay, read, decide, one } = home;

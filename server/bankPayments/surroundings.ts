@@ -99,7 +99,7 @@ export function readSurroundings(household: Household, record: BankRecord, at = 
     accounts,
     records: [...records.values()].filter((each) => !isApart(each)),
     apart: [...records.values()].filter(isApart),
-    typed: rows.filter((row) => isOfAccount(row, account) && isOfKind(row, account, record, suggestion)),
+    typed: rows.filter((row) => isOfAccount(row, account, suggestion) && isOfKind(row, account, record, suggestion)),
     spentBills: suggestion.classification.ledger === 'CreditRepay' ? rows.filter((row) => paysCard(household, row, record)) : [],
     purchases: record.amount > 0 && !isForeign ? readPurchases(household, record).filter((row) => !isRowApart(row)) : [],
     usualPartner: readPartner(household, record),
@@ -179,9 +179,9 @@ function isOfKind(row: TypedRow, account: HouseholdAccount | undefined, record: 
   return isNamedAlike(row, { record, suggestion }) || (isMoneyBack && row.card === account.card);
 }
 
-/** Whether a row can stand for a payment of this account, by its card. */
-function isOfAccount({ ledger, card }: { ledger: LedgerKind; card: string }, account: HouseholdAccount | undefined): boolean {
-  if (!account?.card) return true;
+/** Whether a row can stand for a payment of this account, by its card. The user may have chosen another one for a payee. */
+function isOfAccount({ ledger, card }: TypedRow, account: HouseholdAccount | undefined, { classification }: Suggestion): boolean {
+  if (!account?.card || (ledger === classification.ledger && card === classification.card)) return true;
   if (ledger === 'Income') return card === '' || (account.isCredit && card === account.card);
   return card === account.card || (!account.isCredit && ledger !== 'Spending');
 }
