@@ -3,7 +3,7 @@ import { addDays } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
 import { pairUp } from '#domain/pairing';
 import type { BankRecord } from './bankRecord';
-import { daysApart, findNear, isTimeUp, SLOWEST_DAYS } from './compareTransfers';
+import { daysApart, findNear, isSameSum, isTimeUp, SLOWEST_DAYS } from './compareTransfers';
 import { fateOf } from './fate';
 import type { Household } from './household';
 import { findMerchant } from './merchants';
@@ -15,8 +15,8 @@ import type { Transfer } from './transfers';
  * A linked brokerage tells of deposits and withdrawals itself, and the main account goes by that. Each of them is one payment,
  * which stays out of the ledger: whichever of the two is told of later finds the other. Until then the payment is one like any
  * other, unless the user has called its payee the brokerage and nothing else: then it waits outside, and `askAboutUntold` brings it
- * back if it never arrives. A name says little, as a mortgage may have the same, and a sum says less. So the user is asked about all
- * others. Of a file, what names the brokerage and has its exact sum stays out as well, where the person sees it.
+ * back if its exact sum never arrives. A name says little, as a mortgage may have the same, and a sum says less. So the user is asked
+ * about all others. Of a file, what names the brokerage and has its exact sum stays out as well, where the person sees it.
  */
 
 /** What is paid again and again is mostly paid within a year. */
@@ -39,8 +39,11 @@ export function findCapital<Payment extends OwnPayment>(household: Household, pa
   return new Map(
     payments.flatMap((payment): [Payment, Capital][] => {
       const transfer = told.get(payment);
-      if (transfer) return [[payment, { is: payment.isSure ? 'counted' : 'asked', transfer }]];
+      const isSure = payment.isSure || isLeftOut(payment);
+      if (transfer && isSure && isSameSum(payment, transfer)) return [[payment, { is: 'counted', transfer }]];
       const isAwaited = payment.named.length > 0 && !payees.get(kindOf(payment))!.isSomebodyElse && !isTimeUp(household, payment);
+      // About as much may be anything, and its own deposit may be yet to come.
+      if (transfer && !(isSure && isAwaited)) return [[payment, { is: 'asked', transfer }]];
       return isAwaited ? [[payment, { is: 'awaited' }]] : [];
     }),
   );
@@ -72,7 +75,9 @@ function findPossible(household: Household, payment: OwnPayment, payee: Payee): 
   const isSomebodyElse = !isNamed && (payee.isSomebodyElse || findMerchant(payment.payee, household.region) !== null);
   if (isSomebodyElse && !isLeftOut(payment)) return [];
   const { apart = [] } = isNamed ? payment : payee;
-  return findNear(household, payment).filter(({ accountId }) => !apart.includes(accountId));
+  const near = findNear(household, payment).filter(({ accountId }) => !apart.includes(accountId));
+  const same = near.filter((transfer) => isSameSum(payment, transfer));
+  return same.length > 0 ? same : near;
 }
 
 /** The surest comes first: by the user's word, its name and its exact sum, and only then by its day. */

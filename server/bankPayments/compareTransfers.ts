@@ -28,6 +28,11 @@ function isSameMoney(household: Household, { amount, currency, named }: OwnPayme
   return currency !== transfer.currency || (lost >= 0 && lost <= LARGEST_FEE * exchangeRate(household.store, 'GBP', household.currency));
 }
 
+/** To the penny, where no money was changed. */
+export function isSameSum({ amount, currency }: OwnPayment, transfer: Transfer): boolean {
+  return amount === -transfer.amount || currency !== transfer.currency;
+}
+
 /** Money hardly arrives before it has left: what was paid earlier is nearer than what is paid later. */
 export function daysApart(payment: OwnPayment, transfer: Transfer): number {
   const days = daysBetween(payment.day, transfer.day);

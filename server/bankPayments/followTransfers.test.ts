@@ -122,3 +122,20 @@ test('whoever was called the brokerage by mistake is asked about once, and all e
   await sync();
   expect([await rows(), await read()]).toEqual([Array(3).fill(['Spending', 'Smith', 50]), []]);
 });
+
+test('a payment that comes to about a deposit is asked about once its own should have come', async () => {
+  const { payAndWait, tell, decide, one, read, sync } = await openInvestor();
+  const asked = async () => (await read()).map(({ transactionAmount }) => transactionAmount.amount);
+  tell(10_000);
+  await payAndWait('VANTAGE', 10_000);
+  await decide(await one(), 'brokerage-transfer', { brokerageAccountId: 'isa', rememberMapping: true });
+  await sync(20);
+  await payAndWait('VANTAGE', 10_540);
+  tell(10_000, 'from another bank');
+  await sync();
+  expect(await asked(), 'its own deposit may take some days').toEqual([]);
+  await sync(14);
+  tell(20_000, 'later');
+  await sync();
+  expect(await asked()).toEqual(['-105.40']);
+});

@@ -3,6 +3,7 @@ import type { Store } from '#server/core/database';
 import { selectRecords, type BankRecord } from './bankRecord';
 import { findCapital, findCapitalOf, REPEATS_WITHIN_DAYS } from './brokerages';
 import { askAboutRow, isOpen, setFate, updateRecord } from './fate';
+import type { Household } from './household';
 import { removeRow } from './ledgerRows';
 import { matchRecords } from './matchRecords';
 import { findNamedAccounts, readPayments, type OwnPayment } from './ownPayments';
@@ -37,11 +38,12 @@ export function followTransfers(
   const isMeant = (payment: OwnPayment) =>
     (capital.get(payment)?.transfer?.number ?? 0) > after && [undefined, payeeKey(payment.payee)].includes(ofPayee);
   const twice = payments.filter(isMeant).toSorted((one, other) => other.day - one.day);
-  for (const { record, isSure, payee } of twice) {
+  for (const payment of twice) {
+    const { record, payee } = payment;
     if (!record) continue;
     if (isOpen(record)) matchRecords(work, [record]);
     if (record.entryId === null) continue;
-    if (isSure) {
+    if (capital.get(payment)!.is === 'counted') {
       removeRow(work, record.entryId);
       setFate(work, record, { is: 'leftOut' });
       // Unlike what the user has deleted, it may come back.
@@ -56,8 +58,8 @@ export function followTransfers(
 }
 
 /**
- * What was left to a brokerage comes back into the review when that doesn't tell of it in time, or says no more of it: for each
- * payee one payment after the other.
+ * What was left to a brokerage comes back into the review when that doesn't tell of it in time, or only of about as much, or says
+ * no more of it: for each payee one payment after the other.
  */
 export function askAboutUntold(work: Work, accountId: string): void {
   const { household, userId, context } = work;
@@ -65,7 +67,7 @@ export function askAboutUntold(work: Work, accountId: string): void {
   const asked = new Set<string>();
   for (const record of selectRecords(store, LEFT_BY_ITSELF, { userId, accountId, since: addDays(dayOf(now()), -REVIEWED_DAYS) })) {
     const { payeeKey: payee, counterparty, reference } = record;
-    if (findNamedAccounts(household, counterparty, reference).length === 0 || findCapitalOf(household, record)) continue;
+    if (findNamedAccounts(household, counterparty, reference).length === 0 || isExplained(household, record)) continue;
     if (isKnownOtherwise(work, record)) {
       setFate(work, record, { is: 'open' });
       matchRecords(work, [record]);
@@ -74,11 +76,15 @@ export function askAboutUntold(work: Work, accountId: string): void {
     if (asked.has(payee)) continue;
     asked.add(payee);
     // Some brokerages book a payment with others, or with what the state adds to it. Whoever was asked about that has said so.
-    const isKnown = selectRecords(store, LEFT_BY_HAND, { userId, accountId, payee }).some((each) => !findCapitalOf(household, each));
+    const isKnown = selectRecords(store, LEFT_BY_HAND, { userId, accountId, payee }).some((each) => !isExplained(household, each));
     if (isKnown) continue;
     setFate(work, record, { is: 'open' });
     updateRecord(work, record, { asksUser: 1 });
   }
+}
+
+function isExplained(household: Household, record: BankRecord): boolean {
+  return ['counted', 'awaited'].includes(findCapitalOf(household, record) ?? '');
 }
 
 /** The user has called its payee the brokerage, and has said since what else it gets just that sum for. */

@@ -2,6 +2,7 @@ import { nameOfPayment, type FilePayment, type FoundPayment, type ReviewedPaymen
 import { addDays, parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
 import { findCapital, REPEATS_WITHIN_DAYS } from '#server/bankPayments/brokerages';
+import { isSameSum } from '#server/bankPayments/compareTransfers';
 import { findInLedger } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
 import { findNamedAccounts, readPayments, type OwnPayment } from '#server/bankPayments/ownPayments';
@@ -66,8 +67,8 @@ function findCapitalIn(household: Household, payments: readonly AskedPayment[]):
   );
   const capital = findCapital(household, [...paid, ...others]);
   // The person sees what stays out. About as much may as well be a mortgage, unless money was changed.
-  const isCounted = ({ named, amount }: OwnPayment, transfer?: Transfer) =>
-    transfer !== undefined && named.length > 0 && (transfer.amount === -amount || transfer.currency !== currency);
+  const isCounted = (payment: OwnPayment, transfer?: Transfer) =>
+    transfer !== undefined && payment.named.length > 0 && isSameSum(payment, transfer);
   return new Map(paid.flatMap((each) => (capital.has(each) ? [[each.payment, isCounted(each, capital.get(each)!.transfer)]] : [])));
 }
 
