@@ -33,8 +33,6 @@ export interface LedgerEntry {
   dpa?: DpaAllocation;
   isDpa?: boolean;
   inOpening?: InOpening;
-  /** Of what a card owed on a day: its bank goes on telling it. */
-  isToldByBank?: true;
   brokerage?: BrokerageRecord;
   isSubscription?: string;
   subscription?: SubscriptionFlag & Partial<TrackedSubscription>;

@@ -72,6 +72,9 @@ function correctRow(work: Work, record: BankRecord, former: string | undefined):
     raise('transactions');
     return [];
   }
+  // An amount owed on the former card had it; the opening balance hasn't.
+  if (household.creditCards.includes(row.card) && !account.isCredit && record.opening !== 'holds')
+    updateEntry(context.store, { ...row, inOpening: null });
   editEntry(context, userId, { id: row.id, tag: 'Spending', updates: { card } }, raise);
   // Whoever missed it on this card may have typed it there.
   return readSurroundings(household, record).typed.length > 0 ? reopenRow(work, row.id) : [];

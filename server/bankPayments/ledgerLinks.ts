@@ -48,7 +48,9 @@ function moveOntoCard({ context, household }: Work, { accountId, amount }: BankR
 /** Makes the row of a payment. */
 export function importRecord(work: Work, record: BankRecord, choices: RowChoices, source: ImportSource): number {
   const id = addRow(work, record, choices);
-  if (record.opening === 'holds') leaveToOpening(work.context.store, work.userId, [id]);
+  // What somebody reads off as owed on a credit card has that day's purchases in it, also those that its bank books later.
+  const isOwed = choices.ledger === 'Spending' && work.household.accounts.get(record.accountId)?.isCredit === true;
+  if (record.opening === 'holds' || isOwed) leaveToOpening(work.context.store, work.userId, [id]);
   link(work, record, id, { source });
   return id;
 }

@@ -50,6 +50,7 @@ function begin() {
       const connection = { id: bank, userId: user.id, institutionId: bank, name: bank } as BankConnection;
       context.changes.commit(user.id, (raise) => {
         disconnectAccounts(context.store, connection, raise);
+        context.store.prepare('DELETE FROM bank_connections WHERE id = ?').run(bank);
         raise('bankSync');
       });
     },
@@ -136,6 +137,25 @@ test('two accounts of one card owe both, also once one is gone, until somebody d
   for (const { id, ledger } of transaction as LedgerEntry[]) if (ledger === 'CreditRepay') await user.post('/delete/credit', { id });
   await read(1);
   expect(await standing()).toEqual([0, 0, 5000]);
+});
+
+test('what somebody says of a linked card holds, with its pending purchases, also once its bank is linked anew', async () => {
+  const { accounts, link, choose, pay, read, standing, disconnect, type } = begin();
+  accounts['American Express'].balance = 0;
+  choose(link('American Express'), 'Amex');
+  await read(0);
+  pay('American Express', 'IKEA', -6000, 'pending', { id: 'a' });
+  await type('credit', { amount: 860, action: 'amount_owed' });
+  accounts['American Express'].transactions[0].status = 'booked';
+  await read(1);
+  expect(await standing()).toEqual([860, 0, 5000]);
+  await read(4);
+  disconnect('American Express');
+  choose(link('American Express'), 'Amex');
+  await read(0);
+  pay('American Express', 'TESCO', -1000);
+  await read(1);
+  expect(await standing()).toEqual([870, 0, 5000]);
 });
 
 test('money back for an older purchase lowers what is owed', async () => {
@@ -357,6 +377,55 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
       await read(4);
     },
     [860, 0, 5000],
+  ],
+  [
+    'it shows only what is new after some weeks',
+    async ({ link, choose, pay, read, accounts }) => {
+      pay('American Express', 'IKEA', -8000);
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      await read(3);
+      accounts['American Express'].transactions = [];
+      await read(20);
+      pay('American Express', 'TESCO', -1000);
+      await read(0);
+    },
+    [890, 0, 5000],
+  ],
+  [
+    'it shows a purchase twice for some days',
+    async ({ link, choose, pay, read, accounts }) => {
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      await read(1);
+      pay('American Express', 'ZARA', -6000, 'booked', { id: 'a' });
+      await read(0);
+      const { transactions } = accounts['American Express'];
+      transactions.push({ ...transactions[0], id: 'b' });
+      await read(4);
+      transactions.pop();
+      pay('American Express', 'TESCO', -1000);
+      await read(4);
+    },
+    [870, 0, 5000],
+  ],
+  [
+    'its balance has what the bank shows only days later',
+    async ({ link, choose, pay, read, accounts }) => {
+      const credit = link('American Express');
+      await read(0);
+      choose(credit, 'Amex');
+      pay('American Express', 'TESCO', -1000);
+      await read(3);
+      accounts['American Express'].balance -= 6000;
+      await read(3);
+      pay('American Express', 'ZARA', -6000);
+      accounts['American Express'].balance += 6000;
+      await read(0);
+    },
+    [870, 0, 5000],
   ],
   [
     'one of its two accounts gets a card of its own after weeks',

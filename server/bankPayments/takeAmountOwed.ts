@@ -1,47 +1,57 @@
-import { dayOf } from '#domain/dates';
+import { dayOf, type Day } from '#domain/dates';
+import { isAfter } from '#domain/ledger/cardDebt';
 import { BASELINE } from '#domain/ledger/entry';
-import type { Pence } from '#domain/money';
+import { sumOf, type Pence } from '#domain/money';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
-import type { Store } from '#server/core/database';
 import { addAmountOwed } from '#server/ledger/amountOwed';
 import type { StoredEntry } from '#server/ledger/storedEntry';
+import type { BankRecord } from './bankRecord';
 import { Household, type HouseholdAccount } from './household';
 
 /**
- * What is owed on a linked credit card only its bank knows. On the first day on which that tells a balance, the card gets a row "Owed
- * on this day". The row holds all that the bank tells of, but for what later rows count. It is worked out anew each time, so that the
- * card owes what its bank says, whatever becomes of the others.
+ * What was owed on a linked credit card before its oldest payment only its bank knows. Once that tells a balance, the card gets a row
+ * "Owed on this day". From then on payments alone keep the card right: those that come into the ledger later count for themselves, and
+ * the row holds all others.
  */
 export function takeAmountsOwed(context: ServerContext, userId: number, raise: Raise): void {
   const household = new Household(context.store, userId);
   const accounts = [...household.accounts.values()].filter(({ isCredit }) => isCredit);
-  const cards = new Set(accounts.map(({ card }) => card!));
-  for (const card of cards) context.store.prepare(KEEP_BALANCES).run({ userId, card, currency: household.currency });
+  for (const { id } of accounts) context.store.prepare(KEEP_BALANCE).run({ userId, id, currency: household.currency });
   for (const account of accounts) addFirstAmount(context, household, account, raise);
-  for (const card of cards) followBank(household, card, raise);
+  for (const card of new Set(accounts.map((account) => account.card!))) followPayments(household, card, raise);
 }
 
-/** What a bank shows no more came to nothing, or comes again under another name. */
-const IS_SHOWN = "gone_at IS NULL AND import_state != 'superseded'";
+/**
+ * What was booked and is shown no more may only be too old for its bank's list. But if neither the ledger nor its opening balance has it,
+ * it was taken back, or had been shown twice.
+ */
+const IS_REAL = `
+  import_state != 'superseded' AND (gone_at IS NULL OR (status = 'booked' AND coalesce(entry_id, opening) IS NOT NULL))`;
+
+/** Nothing is pending, or new since the day before, and no payment may be another one that is shown twice. */
+const IS_QUIET = `(
+  SELECT max(status = 'pending' OR booked_on >= strftime('%Y%m%d', last_success_at, '-1 day') OR question IS NOT NULL)
+  FROM bank_records WHERE user_id = @userId AND account_id = @id AND gone_at IS NULL) IS 0`;
 
 /**
- * Keeps of a balance what there was before all payments that the bank tells of: some banks renew it a day later than these. Where there
- * is none yet, or `syncAccount` has forgotten it for a surer one. Above zero some banks tell what may still be spent.
+ * Keeps what an account had before its oldest payment. Some balances have what is pending, or are a day older than the payments, so it is
+ * worked out once more on the first quiet day. Above zero some banks tell what may still be spent.
  */
-const KEEP_BALANCES = `
-  UPDATE bank_accounts AS account
+const KEEP_BALANCE = `
+  UPDATE bank_accounts
   SET balance_before = balance - (SELECT ifnull(sum(amount), 0) FROM bank_records
-                                  WHERE user_id = @userId AND account_id = account.id AND status = 'booked' AND ${IS_SHOWN})
-  WHERE user_id = @userId AND configured_card = @card AND currency = @currency AND balance <= 0
-    AND balance_before IS NULL AND last_success_at IS NOT NULL`;
+                                  WHERE user_id = @userId AND account_id = @id AND status = 'booked' AND ${IS_REAL}),
+      is_balance_sure = ${IS_QUIET}
+  WHERE user_id = @userId AND id = @id AND currency = @currency AND balance <= 0 AND last_success_at IS NOT NULL
+    AND NOT is_balance_sure AND (balance_before IS NULL OR ${IS_QUIET})`;
 
 function addFirstAmount(context: ServerContext, household: Household, account: HouseholdAccount, raise: Raise): void {
   const { store, userId } = household;
   const [source, card, day] = [account.id, account.card!, dayOf(context.now())];
   const key = `owed:${source}:${card}`;
-  if (wasTold(store, userId, key)) return;
-  const pence = readOwed(household, card, { id: Number.MAX_SAFE_INTEGER, day });
+  if (store.prepare(WAS_TOLD).get({ userId, key })) return;
+  const pence = readOwed(household, card, { id: Infinity, day });
   if (pence === null) return;
   endFormerCard(context, household, account);
   const id = addAmountOwed(context, userId, { card, day, pence, source }, account.institutionName);
@@ -49,41 +59,58 @@ function addFirstAmount(context: ServerContext, household: Household, account: H
   raise('transactions');
 }
 
+/** Whoever has deleted such a row isn't told again. */
+const WAS_TOLD = `
+  SELECT 1 FROM ledger_entries WHERE user_id = @userId AND entry_key = @key
+  UNION SELECT 1 FROM deleted_entries WHERE user_id = @userId AND entry_key = @key`;
+
 /** Until somebody has given the row another amount. */
-function followBank(household: Household, card: string, raise: Raise): void {
+function followPayments(household: Household, card: string, raise: Raise): void {
   const { store, userId } = household;
-  const last = store.prepare(LAST_OF_BANK).get(userId, card) as RowOwed | undefined;
-  const pence = last && readOwed(household, card, last);
-  if (!last || pence === null) return;
-  const { changes } = store.prepare('UPDATE ledger_entries SET pence = @pence WHERE id = @id AND pence != @pence').run({ ...last, pence });
+  const told = store.prepare(LAST_TOLD).get(userId, card) as Told | undefined;
+  const pence = told && readOwed(household, card, told);
+  if (!told || pence === null) return;
+  const { changes } = store
+    .prepare('UPDATE ledger_entries SET pence = @pence WHERE id = @id AND pence != @pence')
+    .run({ id: told.id, pence });
   if (changes > 0) raise('transactions');
 }
 
-type RowOwed = Pick<StoredEntry, 'id' | 'day'>;
-
-const LAST_OF_BANK = `
+const LAST_TOLD = `
   SELECT id, day FROM ledger_entries
   WHERE user_id = ? AND card = ? AND ledger = 'CreditRepay' AND category = '${BASELINE}' AND source IS NOT NULL
   ORDER BY day DESC, id DESC LIMIT 1`;
 
 /** What the row of that day holds; null if no bank has told a balance. */
-function readOwed({ store, userId }: Household, card: string, { id, day }: RowOwed): Pence | null {
-  return store.prepare(OWED).pluck().get({ userId, card, id, day }) as Pence | null;
+function readOwed({ store, userId }: Household, card: string, told: Told): Pence | null {
+  const sumBefore = 'SELECT sum(balance_before) FROM bank_accounts WHERE user_id = ? AND configured_card = ?';
+  const before = store.prepare(sumBefore).pluck().get(userId, card) as Pence | null;
+  if (before === null) return null;
+  const payments = store.prepare(PAYMENTS).all(userId, card) as Payment[];
+  return 0 - before - sumOf(payments.filter((payment) => !countsForItself(payment, card, told)).map(({ amount }) => amount));
 }
 
-/** A purchase is owed whole from its first day, however many months it is spread over. */
-const PAID_ON = 'ifnull((SELECT first_day FROM ledger_spreads WHERE id = row.spread_id), row.day)';
-/** `isAfter` in `cardDebt.ts` says the same: of that day it is what came into the ledger later, unless its bank had shown it before. */
-const IS_LATER = `row.card = @card AND (${PAID_ON}, iif(in_opening IN ('holds', 'would'), 0, row.id)) > (@day, @id)`;
-/** A payment that has no row yet. */
-const WILL_BE_LATER = 'opening IS NULL AND coalesce(confirmed_on, pending_on, booked_on) >= @day';
+/** Each with its row of the ledger. A purchase is owed whole from its first day, however many months it is spread over. */
+const PAYMENTS = `
+  SELECT amount, coalesce(confirmed_on, pending_on, booked_on) AS shownOn, opening,
+         row.id, row.card, ifnull(first_day, row.day) AS day, in_opening AS inOpening
+  FROM bank_accounts JOIN bank_records ON bank_records.user_id = bank_accounts.user_id AND account_id = bank_accounts.id
+       LEFT JOIN ledger_entries AS row ON row.id = entry_id LEFT JOIN ledger_spreads ON ledger_spreads.id = row.spread_id
+  WHERE bank_accounts.user_id = ? AND configured_card = ? AND balance_before IS NOT NULL AND ${IS_REAL}`;
 
-const OWED = `
-  SELECT -sum(balance_before + (
-    SELECT ifnull(sum(amount), 0) FROM bank_records LEFT JOIN ledger_entries AS row ON row.id = entry_id
-    WHERE bank_records.user_id = @userId AND account_id = account.id AND ${IS_SHOWN}
-      AND NOT iif(row.id IS NULL, ${WILL_BE_LATER}, ${IS_LATER})))
-  FROM bank_accounts AS account WHERE user_id = @userId AND configured_card = @card AND balance_before IS NOT NULL`;
+type Told = Pick<StoredEntry, 'id' | 'day'>;
+
+interface Payment extends Pick<BankRecord, 'amount' | 'opening'>, Pick<StoredEntry, 'card' | 'day' | 'inOpening'> {
+  shownOn: Day;
+  /** Its row's, as are card and day. */
+  id: number | null;
+}
+
+/** A new payment without a row will get one. */
+function countsForItself(payment: Payment, card: string, told: Told): boolean {
+  if (payment.id === null) return payment.opening === null && payment.shownOn >= told.day;
+  return payment.card === card && isAfter(payment, told);
+}
 
 /**
  * The account may have had another card before. If it has paid with that for long, only what the card's other accounts tell is owed there
@@ -104,10 +131,3 @@ const END_FORMER = `
     AND card IN (SELECT card FROM bank_records JOIN ledger_entries ON ledger_entries.id = entry_id
                  WHERE bank_records.user_id = @userId AND account_id = @accountId)
   RETURNING card`;
-
-/** Whoever has deleted such a row isn't told again. */
-function wasTold(store: Store, userId: number, key: string): boolean {
-  const isKnown = (table: string) =>
-    store.prepare(`SELECT 1 FROM ${table} WHERE user_id = ? AND entry_key = ?`).get(userId, key) !== undefined;
-  return isKnown('ledger_entries') || isKnown('deleted_entries');
-}

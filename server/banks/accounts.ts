@@ -154,7 +154,8 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
     .run({ id, userId, institutionId });
   store
     .prepare(
-      `UPDATE bank_accounts SET connection_id = NULL, last_success_at = NULL, next_sync_at = NULL, balance_before = NULL WHERE ${ofBank}`,
+      `UPDATE bank_accounts
+       SET connection_id = NULL, last_success_at = NULL, next_sync_at = NULL, balance_before = NULL, is_balance_sure = 0 WHERE ${ofBank}`,
     )
     .run({ id, userId, institutionId });
   store

@@ -48,20 +48,15 @@ function syncAccount(
   const { store, now } = context;
   const [at, today] = [now().toISOString(), dayOf(now())];
   const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId, tomorrow: addDays(today, 1) }) as SyncedAccount;
-  // Some balances have what is pending, or are a day older or newer than the payments: all agree once nothing is under way.
-  const isQuiet =
-    transactions.length > 0 && transactions.every(({ status, bookedOn }) => status === 'booked' && bookedOn < addDays(today, -1));
   store
     .prepare(
       `UPDATE bank_accounts
-       SET balance = ifnull(@balance, balance), balance_before = iif(@isQuiet AND @balance <= 0, NULL, balance_before),
-           last_success_at = @at, last_status = 'success', trouble = '', is_after_pause = 0,
+       SET balance = ifnull(@balance, balance), last_success_at = @at, last_status = 'success', trouble = '', is_after_pause = 0,
            imports_from = @importsFrom, next_sync_at = iif(auto_sync, @next, NULL)
        WHERE user_id = @userId AND id = @accountId`,
     )
     .run({
       balance,
-      isQuiet: Number(isQuiet),
       userId,
       accountId,
       at,

@@ -282,4 +282,9 @@ export const bankMigrations: Migration[] = [
     sql: `-- What a credit card's account had before its oldest payment, by the balance that its bank told first.
           ALTER TABLE bank_accounts ADD COLUMN balance_before INTEGER`,
   },
+  {
+    name: 'banks-17-sure-balance',
+    sql: `-- Whether that was worked out while no payment was under way.
+          ALTER TABLE bank_accounts ADD COLUMN is_balance_sure INTEGER NOT NULL DEFAULT 0`,
+  },
 ];

@@ -84,4 +84,5 @@ export const stepOrder = [
   'ledger-7-amount-owed',
   'banks-16-balance-before',
   'bill-payees-1',
+  'banks-17-sure-balance',
 ] as const;

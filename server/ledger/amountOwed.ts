@@ -22,12 +22,12 @@ export function readAmountOwed(store: Store, userId: number, { card, date, amoun
   return { card: readCreditCard(readCards(store, userId), card).card, day: readDay(date), pence: readBalance(amount) };
 }
 
-/** What somebody has said of the card earlier that day: the last word holds. */
-export function findTypedAmounts(store: Store, userId: number, { card, day }: AmountOwed): number[] {
+/** What was said of the card earlier that day: the last word holds. */
+export function findAmountsOwed(store: Store, userId: number, { card, day }: AmountOwed): number[] {
   return store
     .prepare(
       `SELECT id FROM ledger_entries
-       WHERE user_id = ? AND card = ? AND ledger = 'CreditRepay' AND category = '${BASELINE}' AND day = ? AND source IS NULL`,
+       WHERE user_id = ? AND card = ? AND ledger = 'CreditRepay' AND category = '${BASELINE}' AND day = ?`,
     )
     .pluck()
     .all(userId, card, day) as number[];

@@ -12,7 +12,7 @@ import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { changeFundDeposit, presentFundName } from '#server/planning/sinkingFunds';
-import { addAmountOwed, findTypedAmounts, readAmountOwed } from './amountOwed';
+import { addAmountOwed, findAmountsOwed, readAmountOwed } from './amountOwed';
 import { readCards } from './cards';
 import { addEntry, addSpreadEntry, readRows } from './entries';
 import {
@@ -112,7 +112,7 @@ export const insertIncome = once((context, userId, request, raise, origin) => {
 export const insertCreditMovement = once((context, userId, request, raise, origin) => {
   if (request.action === 'amount_owed') {
     const owed = readAmountOwed(context.store, userId, request);
-    removeEntries(context.store, findTypedAmounts(context.store, userId, owed), raise);
+    removeEntries(context.store, findAmountsOwed(context.store, userId, owed), raise);
     return addAmountOwed(context, userId, owed, origin.label);
   }
   const { card } = readCreditCard(readCards(context.store, userId), request.card);

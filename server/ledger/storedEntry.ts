@@ -1,7 +1,6 @@
 import { addMonths, formatDay, type Day } from '#domain/dates';
 import { splitPence } from '#domain/instalments';
 import {
-  isAmountOwed,
   type BankImportStamp,
   type BrokerageRecord,
   type CreditAction,
@@ -123,7 +122,6 @@ export function toLedgerEntry(row: StoredEntry, spread?: Spread, stamp?: BankImp
     entry.source = row.source ?? 'manual';
     entry.paymentRail = row.paymentRail ?? 'unknown';
   }
-  if (row.source && isAmountOwed(row)) entry.isToldByBank = true;
   if (spread)
     entry.dpa = {
       isDpa: true,

@@ -19,12 +19,13 @@ const opening = entry({ ledger: 'Income', amount: 5000, name: 'baseline', catego
 const field = (index: number) => document.getElementById(`amountOwed${index}`) as HTMLInputElement;
 
 let sent: Record<string, unknown>[];
-let asked: string[];
-EventBus.subscribe('Notification:Show', ({ message = '' }) => void asked.push(message));
+/** Of several with one key only the first is shown. */
+let asked: Map<string | undefined, string>;
+EventBus.subscribe('Notification:Show', ({ message = '', sourceKey }) => void asked.set(sourceKey, message));
 
 beforeEach(async () => {
   document.documentElement.dataset.theme = 'dark';
-  [sent, asked] = [[], []];
+  [sent, asked] = [[], new Map()];
   answerRequests((path, { body }) => {
     if (!path.startsWith('/insert/')) return { body: { success: false } };
     sent.push(JSON.parse(String(body)));
@@ -58,21 +59,17 @@ test('what all cards owe is said at once, counts at once, and what was left as i
   );
 });
 
-test('a bill that the bank may not show yet is named, a linked card’s amount stands, and what can’t be read is refused', async () => {
+test('a bill that the bank may not show yet is named, and what can’t be read is refused', async () => {
   const owed = { category: 'baseline', date: formatDay(addDays(today, -4)) };
   FinancialState.TRANSACTION.LIST = [
     entry({ amount: 200, date: formatDay(addDays(today, 7)) }),
     entry({ date: formatDay(addDays(today, -2)) }),
     entry({ ...owed, amount: 850 }),
-    entry({ ...owed, amount: 70, card: 'Barclaycard', isToldByBank: true }),
     opening,
   ];
   EventBus.emit('AmountsOwed:Open', undefined);
-  expect([0, 1].map((index) => [field(index).value, field(index).readOnly])).toEqual([
-    ['50.00', false],
-    ['70.00', true],
-  ]);
-  expect(document.querySelector('#amountsOwedCards .caption')?.textContent).toMatch(/^Already without the £800\.00 of /);
+  expect(field(0).value).toBe('50.00');
+  expect(document.querySelector('#amountsOwedCards .caption')?.textContent).toMatch(/^The £800\.00 you paid on /);
   await vi.waitFor(() => expect(document.activeElement?.id).toBe('amountOwed0'));
   await userEvent.keyboard('a lot{Enter}');
   await vi.waitFor(() => expect(field(0).ariaInvalid).toBe('true'));
@@ -80,13 +77,29 @@ test('a bill that the bank may not show yet is named, a linked card’s amount s
   expect(sent).toEqual([]);
 });
 
+/** Bills of £800.00 on each card, and what was bought there. */
+const paidFor = (amount: number) =>
+  ['Amex', 'Barclaycard', 'Visa'].flatMap((card) => [entry({ card }), entry({ card, ledger: 'Spending', amount })]);
+
 test.each<[string, LedgerEntry[], number]>([
   ['begins with credit cards', [opening], 1],
   ['has told of each', ['Amex', 'Barclaycard', 'Visa'].map((card) => entry({ card, category: 'baseline' })), 0],
-  ['has paid for years what was bought', [entry({}), entry({ ledger: 'Spending' })], 0],
-  ['has paid for years more than that', [entry({}), entry({ ledger: 'Spending', amount: 700 })], 1],
+  ['has paid for years what was bought', paidFor(800), 0],
+  ['has paid for years more than that', paidFor(700), 1],
 ])('whoever %s is asked what they owe: %#', async (_who, rows, count) => {
   FinancialState.TRANSACTION.LIST = [...rows, ...(rows[0] === opening ? [] : [{ ...opening, date: '01/02/2020' }])];
   await askAmountsOwed();
-  expect(asked).toEqual(Array(count).fill(expect.stringMatching(/^Enter what you owe/)));
+  expect([...asked.values()]).toEqual(Array(count).fill(expect.stringMatching(/^Enter what you owe/)));
+});
+
+test('whoever adds a credit card after years is asked once more', async () => {
+  FinancialState.TRANSACTION.LIST = [...paidFor(700), { ...opening, date: '01/02/2020' }];
+  await askAmountsOwed();
+  FinancialState.TRANSACTION.LIST = [...paidFor(800), { ...opening, date: '01/02/2020' }];
+  UserState.CARDS.CREDIT.push('Tesco Bank');
+  const tell = () => EventBus.emit('Realtime:ResourcesChanged', { resources: ['cards'], source: 'server' });
+  tell();
+  await vi.waitFor(() => expect(asked.size).toBe(2));
+  tell();
+  expect(asked.size).toBe(2);
 });

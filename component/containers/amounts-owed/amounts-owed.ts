@@ -27,7 +27,6 @@ interface Owed {
   card: string;
   /** As the ledger has it today, whatever was typed for later days. */
   pence: Pence;
-  isToldByBank: boolean;
   /** A bill that is taken off already, and that its bank may not show yet. */
   bill?: LedgerEntry;
 }
@@ -43,9 +42,7 @@ export class AmountsOwed extends Container {
   readonly #modal = new Modal({
     id: 'amountsOwed',
     closeButtonId: 'closeAmountsOwed',
-    get firstFocusId() {
-      return document.querySelector(`#${cardsId} input:not([readonly])`)?.id;
-    },
+    firstFocusId: fieldOf(0),
     fadeMs: 120,
     staysBesideClicks: true,
     onDismiss: () => this.#modal.close(),
@@ -63,6 +60,7 @@ export class AmountsOwed extends Container {
     this.#subscriptions = [
       EventBus.subscribe('AmountsOwed:Open', () => this.#open()),
       EventBus.subscribe('Review:SessionReady', () => void askAmountsOwed()),
+      EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => void (resources.includes('cards') && askAmountsOwed())),
     ];
     // By the cards' names: another device may have changed their order.
     HalfTyped.keep<FieldValues>('amountsOwed', {
@@ -117,17 +115,16 @@ function describeCard(card: string): Owed {
     !isAmountOwed(row) &&
     parseDay(row.date)! > addDays(today, -ON_ITS_WAY_DAYS) &&
     owedOnCard(rows.filter((each) => each !== row)) > pence;
-  return { card, pence, isToldByBank: rows.some((row) => row.isToldByBank), bill: rows.find(isOnItsWay) };
+  return { card, pence, bill: rows.find(isOnItsWay) };
 }
 
-function cardField({ card, isToldByBank, bill }: Owed, index: number): Markup {
+function cardField({ card, bill }: Owed, index: number): Markup {
   const id = fieldOf(index);
-  const note = isToldByBank
-    ? 'Its bank tells this by itself.'
-    : bill &&
-      `Already without the ${formatMoney(bill.amount)} of ${dateText(parseDay(bill.date)!)}, which your bank may show only days later.`;
+  const note =
+    bill &&
+    `The ${formatMoney(bill.amount)} you paid on ${dateText(parseDay(bill.date)!)} is taken off already. Your bank may show that only days later.`;
   return html`<div class="amountOwedCard"><label class="truncate" for="${id}">${card}</label>
-<input id="${id}" class="input" type="text" autocomplete="off"${isToldByBank && html` readonly`}${note && html` aria-describedby="${id}Note"`}>${
+<input id="${id}" class="input" type="text" autocomplete="off"${note && html` aria-describedby="${id}Note"`}>${
     note && html`<p id="${id}Note" class="caption">${note}</p>`
   }</div>`;
 }

@@ -13,7 +13,7 @@ const newForDays = 7;
 /** Then the history of notifications keeps it. */
 const shownMs = 30_000;
 
-/** Without linked banks only the person knows what their credit cards owed when the ledger began. Nobody is asked twice. */
+/** Without linked banks only the person knows what their credit cards owed at first. They are asked once, and again with a further card. */
 export async function askAmountsOwed(): Promise<void> {
   const isAsked = () => UserState.CARDS.CREDIT.some(isUntold);
   if (!isAsked()) return;
@@ -24,15 +24,15 @@ export async function askAmountsOwed(): Promise<void> {
     eyebrow: 'Credit cards',
     title: 'Amount Owed',
     message: 'Enter what you owe on your credit cards today, so that your net worth is right.',
-    sourceKey: 'amount-owed',
+    sourceKey: `amount-owed-${UserState.CARDS.CREDIT.length}`,
     action: { event: 'AmountsOwed:Open', label: 'Enter Amount' },
     duration: shownMs,
   });
 }
 
 /**
- * Whether what a card owes is wrong because nobody has said it: in the ledger's first week, or once more was paid onto the card than
- * was bought with it. A linked card's bank tells by itself.
+ * Whether a card owes more than its payments say: any may in the ledger's first week, or while it has none, and later one that was paid
+ * more than was bought there. Of a linked card its bank tells by itself.
  */
 function isUntold(card: string): boolean {
   const { LIST } = FinancialState.TRANSACTION;
@@ -40,5 +40,5 @@ function isUntold(card: string): boolean {
   if (rows.some(isAmountOwed)) return false;
   const isNew = (findOpeningDay(LIST) ?? 0) >= addDays(dayOf(new Date()), -newForDays);
   const isLinked = rows.some(({ ledger, lumetoBankTransaction }) => ledger === 'Spending' && lumetoBankTransaction);
-  return isNew || (owedOnCard(rows) < 0 && !isLinked);
+  return isNew || rows.length === 0 || (owedOnCard(rows) < 0 && !isLinked);
 }

@@ -123,7 +123,7 @@ function confirmRows<Name extends LedgerListName>(
   const rows = put.map(({ optimistic: _optimistic, ...row }, index) => {
     const id = row.id ?? (index === 0 ? rowId : undefined);
     // The server leaves out what a row isn't any more.
-    return { ...row, id, ...(stored[index] && { inOpening: undefined, isToldByBank: undefined, ...stored[index] }) } as LedgerRows[Name];
+    return { ...row, id, ...(stored[index] && { inOpening: undefined, ...stored[index] }) } as LedgerRows[Name];
   });
   const twins = listedTwins(name, put, rows);
   for (const [index, row] of toEntries(name, put).entries()) {

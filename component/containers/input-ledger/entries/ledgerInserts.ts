@@ -133,7 +133,7 @@ export class LedgerInserts {
       { ...owed, action: 'amount_owed', year: String(getDatePart(date, 2)) },
       {
         // The last word of a day holds.
-        take: listOf('transactions').filter((each) => isAmountOwed(each) && each.card === card && each.date === date && !each.isToldByBank),
+        take: listOf('transactions').filter((each) => isAmountOwed(each) && each.card === card && each.date === date),
         put: [row],
         warn: warnOf(card, amount, date),
         record: { title: `Added amount owed: ${card}`, amount, details: ['Manual entry', card, date] },
