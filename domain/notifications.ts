@@ -9,6 +9,7 @@ export const notificationDestinations = [
   'brokerage-capital',
   'main-account',
   'amount-owed',
+  'opening-balance',
 ] as const;
 export type NotificationDestination = (typeof notificationDestinations)[number];
 

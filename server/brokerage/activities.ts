@@ -65,6 +65,11 @@ export const activityMigrations: Migration[] = [
     sql: `-- The day that the figures on show are from.
           ALTER TABLE brokerage_accounts ADD COLUMN read_on INTEGER NOT NULL DEFAULT 0;`,
   },
+  {
+    name: 'brokerage-activities-6',
+    sql: `-- When the opening balance was counted, if the account was linked after that.
+          ALTER TABLE brokerage_accounts ADD COLUMN opening_day INTEGER;`,
+  },
 ];
 
 const CANCELLED_WITHIN_DAYS = 30;
@@ -254,9 +259,19 @@ export function settleWaiting(store: Store, accountId: string, currency: string)
 
 /** What all activities in a state come to, in the user's currency. */
 export function worthIn(store: Store, accountId: string, state: ActivityState, currency: string): Pence {
-  const activities = store
-    .prepare('SELECT pence, currency AS own FROM brokerage_activities WHERE account_id = ? AND state = ?')
-    .all(accountId, state) as { pence: Pence; own: string }[];
+  return sumUp(store, currency, 'account_id = ? AND state = ?', accountId, state);
+}
+
+/** What has moved between the main account and an account since a day, in the user's currency. */
+export function paidInSince(store: Store, accountId: string, day: Day, currency: string): Pence {
+  return sumUp(store, currency, "account_id = ? AND day > ? AND type IN ('deposit', 'withdrawal')", accountId, day);
+}
+
+function sumUp(store: Store, currency: string, condition: string, ...values: unknown[]): Pence {
+  const activities = store.prepare(`SELECT pence, currency AS own FROM brokerage_activities WHERE ${condition}`).all(...values) as {
+    pence: Pence;
+    own: string;
+  }[];
   return sumOf(activities.map(({ pence, own }) => Math.round(pence * exchangeRate(store, own, currency))));
 }
 

@@ -168,7 +168,7 @@ export class BrokerageLinks {
       const names = new Set(typed.map(({ payee, named }) => `“${named.length > 0 ? cutName(name) : payee}”`));
       tellOfLink(this.context, link, 'brokerage', {
         title: `What you paid into ${name} may count twice`,
-        message: `${name} counts deposits and withdrawals by itself. ${typed.length === 1 ? 'One of them stands' : `${typed.length} of them stand`} in your ledger as well: search it for ${[...names].join(' and ')}, and delete what only moved money.`,
+        message: `${name} counts deposits and withdrawals by itself. ${typed.length === 1 ? 'One of them stands' : `${typed.length} of them stand`} in your ledger as well: search all its months for ${[...names].join(' and ')}, and delete what only moved money.`,
       });
     }
     for (const { portalId } of replaced) await this.close(portalId);

@@ -178,6 +178,7 @@ async function openSaver(play: (open: () => TestApp) => Promise<Played>) {
       await links.readLinked();
       await links.readLinked();
     },
+    atOpening: async () => ((await user.get('/api/snaptrade/capital')).accounts as CapitalAccount[]).map(({ atOpening }) => atOpening),
     /** Main account, portfolio, what that has gained, and net worth. */
     async figures() {
       const { disposable, netWorth } = await user.get('/api/financial/summary');
@@ -310,3 +311,16 @@ test.each(players)(
     }
   },
 );
+
+test('an account that is linked after the set-up tells what was invested by then', async () => {
+  const ada = await openSaver(playSandbox);
+  ada.open('isa', 200_00, 1000, 1100_00);
+  ada.sleep();
+  ada.happen('isa', 'deposit', 300_00);
+  await ada.connect();
+  const atOpening = { sourceId: 'isa', amount: 1100 };
+  expect([await ada.figures(), await ada.atOpening()]).toEqual([[3600, 1500, 100, 5100], [atOpening]]);
+  await ada.disconnect();
+  await ada.connect();
+  expect(await ada.atOpening(), 'nobody is asked again').toEqual([atOpening]);
+});

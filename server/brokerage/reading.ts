@@ -3,6 +3,7 @@ import { dayOf, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
+import { readOpeningDay } from '#server/ledger/opening';
 import { convertAccount, currencyOf } from './accountCurrency';
 import { keepActivities, keepHistory } from './activities';
 import type { GrantedAccount, GrantedPortal } from './aggregator';
@@ -101,8 +102,8 @@ function begin(store: Store, { userId }: Link, told: GrantedAccount, reported: P
   const applied = told.isHistoryComplete ? investedIn(account) : null;
   addAccount(store, userId, { ...account, id, appliedPence: applied });
   store
-    .prepare('UPDATE brokerage_accounts SET settled_on = ?, is_verified = ? WHERE id = ?')
-    .run(today, Number(told.isHistoryComplete), id);
+    .prepare('UPDATE brokerage_accounts SET settled_on = ?, is_verified = ?, opening_day = ? WHERE id = ?')
+    .run(today, Number(told.isHistoryComplete), readOpeningDay(store, userId), id);
   keepHistory(store, { userId, accountId: id, currency: told.currency }, told.activities);
   forgetGains(store, userId);
   return { id, applied, explained: reported, isNews: true };

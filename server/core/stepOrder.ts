@@ -85,4 +85,5 @@ export const stepOrder = [
   'banks-16-balance-before',
   'bill-payees-1',
   'banks-17-sure-balance',
+  'brokerage-activities-6',
 ] as const;

@@ -118,9 +118,15 @@ test('accounts whose amount nobody can prove are asked for once each, and confir
 });
 
 test('the amounts are read again with what the brokerages report, and after a failure with the next figures', async () => {
-  accounts = [account('n', { confirmationRequired: false, appliedAmount: '310.00' })];
+  await EventBus.emitAsync('Settings:OpenTab', { tab: 'connected-accounts' });
+  accounts = [account('n', { confirmationRequired: false, appliedAmount: '310.00', atOpening: { sourceId: 'isa', amount: 250 } })];
   EventBus.set('SnapTrade:Connections', connections);
   await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:Accounts')).toEqual(accounts));
+  expect(shown, 'the settings are open').toEqual([]);
+  element('closeSettingsSideBar').click();
+  await vi.waitFor(() =>
+    expect(shown).toMatchObject([{ sourceKey: 'opening-balance:isa', title: 'Was £250.00 in your opening balance?' }]),
+  );
 
   answers['GET /api/snaptrade/capital'] = () => ({ body: { success: false } });
   const reads = () => sent.filter(({ path }) => path === 'GET /api/snaptrade/capital').length;
@@ -131,7 +137,7 @@ test('the amounts are read again with what the brokerages report, and after a fa
   accounts = [account('n', { fingerprint: 'f2' })];
   await vi.waitFor(() => {
     EventBus.emit('Portfolio:Change');
-    expect(shown).toMatchObject([{ sourceKey: 'brokerage-capital:n:f2' }]);
+    expect(shown.at(-1)).toMatchObject({ sourceKey: 'brokerage-capital:n:f2' });
   });
 });
 

@@ -18,6 +18,7 @@ export const destinations: Record<NotificationDestination, Topic> = {
   'brokerage-capital': 'BrokerageCapital:Review',
   'main-account': 'InputLedger:CorrectMainAccount',
   'amount-owed': 'AmountsOwed:Open',
+  'opening-balance': 'Transaction:EditOpening',
 };
 
 const defaultDuration = 5200;
@@ -78,6 +79,7 @@ declare module '#core/eventBus' {
     'BrokerageCapital:Review': SourceIds;
     'AmountsOwed:Open': SourceIds | undefined;
     'InputLedger:CorrectMainAccount': SourceIds | undefined;
+    'Transaction:EditOpening': SourceIds;
     'LinkedBank:OpenRecovery': SourceIds;
     'LinkedBank:RenewAccess': SourceIds;
   }

@@ -9,6 +9,7 @@ import { FinancialState } from '#core/state/financialState';
 import { forgetApplied, noteApplied } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import type { CapitalAccount } from '#domain/brokerages';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
 import '../../../../ui/styles/main.css';
@@ -489,7 +490,10 @@ test('every kind of row opens the fields that it lets one change', async () => {
 
 test('the opening balance alone may be set below zero', async () => {
   news([row(1, { ledger: 'Income', name: 'baseline', category: 'baseline' }), row(2)]);
-  await edit('Baseline');
+  EventBus.set('BrokerageCapital:Accounts', [{ atOpening: { sourceId: 'isa', amount: 60 } } as CapitalAccount]);
+  EventBus.emit('Transaction:EditOpening', { accountId: 'isa' });
+  await vi.waitFor(() => expect(document.activeElement).toBe($('#editAmount')));
+  expect($('#editInvestedByThen').value).toBe('+ £60.00 = £100.00');
   type('#editAmount', '-1.200,50');
   $('#saveTransactionEdit').click();
   expect([amountOf('Baseline'), FinancialState.SERVER_DISPOSABLE]).toEqual(['- £1,200.50', -1140.5]);

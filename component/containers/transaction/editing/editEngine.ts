@@ -1,6 +1,7 @@
 import { startAtLedger } from '#containers/shared-ui/dialogKeyboard';
 import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { describeHiddenRow, sayCountedTwice } from '#containers/input-ledger/entries/sayWhereItWent';
+import { formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
 import { isLineOfText } from '#core/elements/lineOfText';
@@ -22,6 +23,7 @@ import type { StoredRows } from '#domain/ledger/replies';
 import { merchantIcons } from '../rows/icons';
 import { editedKinds } from './editedKinds';
 import { EditedRow } from './editedRow';
+import type { EditField } from './editTemplates';
 import { LoanPaymentEdit } from './loanPaymentEdit';
 import { RowForm } from './rowForm';
 import { followCard, readUpdates, toRequest } from './rowUpdates';
@@ -99,12 +101,26 @@ export class EditEngine {
     if (this.#open) this.#end(this.#open);
   }
 
-  editTransaction({ index, flow, db_id }: DOMStringMap): void {
+  /** Opens the opening balance, and says what it comes to with the money of a brokerage account that may be missing there. */
+  async editOpening(sourceId?: string): Promise<void> {
+    const entry = FinancialState.TRANSACTION.LIST.find(isBaselineIncome);
+    if (!entry || (await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).includes(false)) return;
+    EventBus.emit('BankSync:OpenCashflow');
+    EventBus.emit('ToolBar:ShowDays', [entry.date]);
+    await EventBus.emitAsync('Financial:SpendingList');
+    const { amount = 0 } =
+      EventBus.get('BrokerageCapital:Accounts')?.find((each) => each.atOpening?.sourceId === sourceId)?.atOpening ?? {};
+    const value = `+ ${formatMoney(amount)} = ${formatMoney(entry.amount + amount)}`;
+    const note: EditField = { name: 'description', label: 'Invested By Then', type: 'fixed', value };
+    this.editTransaction({ index: `income_${entry.id}`, flow: entry.ledger, db_id: String(entry.id) }, amount ? [note] : []);
+  }
+
+  editTransaction({ index, flow, db_id }: DOMStringMap, notes: readonly EditField[] = []): void {
     const entry = findEntry(flow, Number(db_id));
     if (!index || !entry || !editedKinds[entry.ledger]) return;
     if (!this.#open?.form.isChanged) this.cancelTransactionEdit();
     if (this.#open) return this.#leadBack(this.#open);
-    const open = openEdit(entry, index);
+    const open = openEdit(entry, index, 0, notes);
     this.#begin(open);
     // The menu that was chosen from gives the focus back first.
     requestAnimationFrame(() => {
@@ -326,8 +342,8 @@ export class EditEngine {
   }
 }
 
-function openEdit(entry: LedgerEntry, index: string, place = 0): OpenEdit {
-  const form = new RowForm(editedKinds[entry.ledger]!.fields(entry));
+function openEdit(entry: LedgerEntry, index: string, place = 0, notes: readonly EditField[] = []): OpenEdit {
+  const form = new RowForm([...editedKinds[entry.ledger]!.fields(entry), ...notes]);
   const loan = entry.ledger === 'LoanRepay' ? new LoanPaymentEdit(form, entry) : null;
   return { index, entry, form, loan, icon: null, place };
 }
