@@ -24,8 +24,8 @@ export interface CapitalAccount {
   amount: string | null;
   appliedAmount: string | null;
   reportedValue: { amount: string; currency: string } | null;
-  /** What was invested when the opening balance was counted, for an account that was linked later. `sourceId` stays when it is linked anew. */
-  atOpening?: { sourceId: string; amount: number };
+  /** What it held of the main account's money when the opening balance was counted, if it was linked after that. */
+  atOpening?: { brokerage: string; amount: number };
 }
 
 export interface CapitalConfirmationRequest {

@@ -262,9 +262,10 @@ export function worthIn(store: Store, accountId: string, state: ActivityState, c
   return sumUp(store, currency, 'account_id = ? AND state = ?', accountId, state);
 }
 
-/** What has moved between the main account and an account since a day, in the user's currency. */
-export function paidInSince(store: Store, accountId: string, day: Day, currency: string): Pence {
-  return sumUp(store, currency, "account_id = ? AND day > ? AND type IN ('deposit', 'withdrawal')", accountId, day);
+/** What has been paid in since a day, and what has been earned there by the ledger's rows, in the user's currency. */
+export function worthSince(store: Store, accountId: string, day: Day, currency: string): Pence {
+  const isPaidIn = "day > ? AND type IN ('deposit', 'withdrawal')";
+  return sumUp(store, currency, `account_id = ? AND (entry_id IS NOT NULL OR ${isPaidIn})`, accountId, day);
 }
 
 function sumUp(store: Store, currency: string, condition: string, ...values: unknown[]): Pence {

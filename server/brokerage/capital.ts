@@ -7,7 +7,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { paidInSince, settleWaiting, worthIn } from './activities';
+import { settleWaiting, worthIn, worthSince } from './activities';
 import {
   forgetGains,
   investedIn,
@@ -26,15 +26,15 @@ interface Origin {
   isVerified: number;
   /** What the holdings cost and the cash beside them, as the brokerage counts them. */
   reported: Pence | null;
-  sourceId: string;
+  brokerage: string;
   openingDay: Day | null;
 }
 
 function originOf(store: Store, accountId: string): Origin {
   const find = store.prepare(
     `SELECT link_id AS link, earlier_pence AS earlier, is_verified AS isVerified, reported_pence AS reported,
-            source_id AS sourceId, opening_day AS openingDay
-     FROM brokerage_accounts WHERE id = ?`,
+            name AS brokerage, opening_day AS openingDay
+     FROM brokerage_accounts LEFT JOIN brokerage_links ON brokerage_links.id = link_id WHERE brokerage_accounts.id = ?`,
   );
   return find.get(accountId) as Origin;
 }
@@ -45,12 +45,12 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
   return readAccounts(store, userId).map((account) => {
     const { id, label, currency, appliedPence: applied } = account;
     const origin = originOf(store, id);
-    const { link, earlier, isVerified, sourceId, openingDay } = origin;
+    const { link, earlier, isVerified, brokerage, openingDay } = origin;
     const invested = investedIn(account);
     // What waits for its review is in the account already, and counts as paid in only then.
     const stated = applied === null ? null : applied + worthIn(store, id, 'open', currency);
     const isRestored = applied === null && earlier !== null;
-    const atOpening = applied === null || openingDay === null ? 0 : applied - paidInSince(store, id, openingDay, currency);
+    const isLater = applied !== null && openingDay !== null;
     return {
       accountId: id,
       connectionId: link ?? '',
@@ -67,7 +67,7 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
       amount: fromPence(stated ?? earlier ?? invested).toFixed(2),
       appliedAmount: fromPence(applied ?? 0).toFixed(2),
       reportedValue: { amount: fromPence(portfolioWorth([account]).value).toFixed(2), currency },
-      ...(atOpening > 0 && { atOpening: { sourceId, amount: fromPence(atOpening) } }),
+      ...(isLater && { atOpening: { brokerage, amount: fromPence(applied - worthSince(store, id, openingDay, currency)) } }),
     };
   });
 }
@@ -126,7 +126,7 @@ function settleCosts(store: Store, account: BrokerageAccount, confirmed: Pence):
 /** Tells of capital that has left the main account, or come back to it, without the user's doing in Lumeto. */
 export function recordMovedCapital(context: ServerContext, userId: number, before: readonly BrokerageAccount[]): void {
   const confirmed = (accounts: readonly BrokerageAccount[]) =>
-    new Map(accounts.flatMap((each) => (each.appliedPence === null ? [] : [[each.id, { ...each, amount: each.appliedPence }]])));
+    new Map(accounts.flatMap(({ id, label, appliedPence }) => (appliedPence === null ? [] : [[id, { label, amount: appliedPence }]])));
   const [old, now] = [confirmed(before), confirmed(readAccounts(context.store, userId))];
   const record = (verb: string, operation: 'created' | 'updated' | 'deleted', label: string, amount: Pence, metadata = {}) =>
     recordActivity(context, userId, {

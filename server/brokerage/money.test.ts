@@ -132,10 +132,10 @@ async function openSaver(play: (open: () => TestApp) => Promise<Played>) {
   };
   const connection = async () => (await user.get('/api/snaptrade/connections')).connections[0].id as string;
   return {
-    open: (id: string, cashPence: number, shares: number, paidIn: number | null) => {
+    open: (id: string, cashPence: number, shares: number, paidIn: number | null, currency = 'GBP') => {
       const history: BrokerageActivity[] = paidIn ? [{ id: 'first', type: 'deposit', day: 20250107, pence: paidIn, symbol: '' }] : [];
       const holdings = shares ? [holding(shares)] : [];
-      const account = { id, label: id, currency: 'GBP', cashPence, holdings, isHistoryComplete: paidIn !== null, activities: history };
+      const account = { id, label: id, currency, cashPence, holdings, isHistoryComplete: paidIn !== null, activities: history };
       change([...accounts, account]);
     },
     close: (id: string) => change(accounts.filter((each) => each.id !== id)),
@@ -178,7 +178,8 @@ async function openSaver(play: (open: () => TestApp) => Promise<Played>) {
       await links.readLinked();
       await links.readLinked();
     },
-    atOpening: async () => ((await user.get('/api/snaptrade/capital')).accounts as CapitalAccount[]).map(({ atOpening }) => atOpening),
+    atOpening: async () =>
+      ((await user.get('/api/snaptrade/capital')).accounts as CapitalAccount[]).map(({ atOpening }) => atOpening?.amount),
     /** Main account, portfolio, what that has gained, and net worth. */
     async figures() {
       const { disposable, netWorth } = await user.get('/api/financial/summary');
@@ -312,15 +313,19 @@ test.each(players)(
   },
 );
 
-test('an account that is linked after the set-up tells what was invested by then', async () => {
+test('who links brokerage accounts after the set-up hears what was invested by then, whatever has happened since', async () => {
   const ada = await openSaver(playSandbox);
   ada.open('isa', 200_00, 1000, 1100_00);
+  ada.open('sipp', 500_00, 0, null);
+  ada.open('dollars', 1000_00, 0, 1000_00, 'USD');
   ada.sleep();
-  ada.happen('isa', 'deposit', 300_00);
+  for (const id of ['isa', 'sipp', 'dollars']) ada.happen(id, 'deposit', 300_00);
   await ada.connect();
-  const atOpening = { sourceId: 'isa', amount: 1100 };
-  expect([await ada.figures(), await ada.atOpening()]).toEqual([[3600, 1500, 100, 5100], [atOpening]]);
-  await ada.disconnect();
-  await ada.connect();
-  expect(await ada.atOpening(), 'nobody is asked again').toEqual([atOpening]);
+  expect(await ada.atOpening(), 'nobody has confirmed the second').toEqual([1100, undefined, 787]);
+  await ada.confirm();
+  ada.happen('isa', 'dividend', 20_00);
+  ada.happen('sipp', 'withdrawal', -50_00);
+  await ada.nextDay();
+  await ada.review();
+  expect(await ada.atOpening()).toEqual([1100, 500, 787]);
 });

@@ -1,12 +1,9 @@
 import { Modal } from '#containers/shared-ui/modal';
-import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
-import { formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
 import { MoneyField } from '#core/elements/moneyField';
 import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
-import { pause } from '#core/motion/motion';
 import type { SnapTradeService } from '#core/service/snapTradeService';
 import { isTourActive } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
@@ -22,8 +19,6 @@ declare module '#core/eventBus' {
 
 const amountField = 'settingsCapitalAmount';
 const controls = ['settingsCapitalConfirm', 'settingsCapitalLater', 'settingsCapitalNext', amountField];
-const lookMs = 1000;
-const questionMs = 30_000;
 const keyOf = ({ accountId, fingerprint }: CapitalAccount) => `${accountId}:${fingerprint}`;
 const showError = (text: string) => write('settingsCapitalError', text);
 
@@ -45,8 +40,6 @@ export class CapitalConfirmation {
   /** What the field was filled with: anything else was typed. */
   private proposed = '';
   private readonly prompted = new Set<string>();
-  /** One after the other: each toast takes the place of the last. */
-  private questions = Promise.resolve();
   private readonly modal = new Modal({
     id: 'settingsCapitalPopup',
     closeButtonId: 'settingsCapitalLater',
@@ -95,7 +88,6 @@ export class CapitalConfirmation {
   private take(all: CapitalAccount[], { interactive = false, accountId }: LoadRequest): void {
     EventBus.emit('BrokerageCapital:Status', { confirmationRequired: all.some((account) => account.confirmationRequired) });
     EventBus.set('BrokerageCapital:Accounts', all);
-    this.questions = this.questions.then(() => this.askAboutOpening());
     const isAsked = (account: CapitalAccount) =>
       accountId ? account.accountId === accountId : interactive || account.confirmationRequired;
     const ready = all.filter((account) => account.ready && isAsked(account));
@@ -119,26 +111,6 @@ export class CapitalConfirmation {
       message: `Confirm the amount reserved from Main for ${first.label || 'your brokerage account'} in Connected Accounts in Settings.`,
       action: { event: 'BrokerageCapital:Review', label: 'Confirm amount' },
     });
-  }
-
-  /** What was invested by then leaves the main account, and only the user knows whether it was counted in. */
-  private async askAboutOpening(): Promise<void> {
-    const find = () => EventBus.get('BrokerageCapital:Accounts')?.find(({ atOpening: it }) => it && !this.prompted.has(it.sourceId));
-    while (find() && isUserBusy()) await pause(lookMs);
-    const { label, atOpening } = find() ?? {};
-    if (!atOpening) return;
-    this.prompted.add(atOpening.sourceId);
-    EventBus.emit('Notification:Show', {
-      sourceKey: `opening-balance:${atOpening.sourceId}`,
-      tone: 'info',
-      eyebrow: 'Investment accounting',
-      title: `Was ${formatMoney(atOpening.amount)} in your opening balance?`,
-      message: `You had it in “${label}” by then. If you left it out, your main account is too low now.`,
-      action: { event: 'Transaction:EditOpening', label: 'Check Opening Balance' },
-      duration: questionMs,
-    });
-    await pause(questionMs);
-    return this.askAboutOpening();
   }
 
   /** Somebody else may have answered what is on show, and its figures may have moved: what was typed then has to be checked again. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
 import { Settings } from '#containers/settings/settings';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
@@ -68,6 +69,7 @@ beforeEach(async () => {
 });
 
 afterEach(() => {
+  vi.useRealTimers();
   sent.length = shown.length = 0;
   removeHost();
 });
@@ -117,16 +119,36 @@ test('accounts whose amount nobody can prove are asked for once each, and confir
   stop();
 });
 
-test('the amounts are read again with what the brokerages report, and after a failure with the next figures', async () => {
+test('who links brokerages after the set-up is asked about each, once they are done there and every amount is confirmed', async () => {
   await EventBus.emitAsync('Settings:OpenTab', { tab: 'connected-accounts' });
-  accounts = [account('n', { confirmationRequired: false, appliedAmount: '310.00', atOpening: { sourceId: 'isa', amount: 250 } })];
+  const later = (accountId: string, brokerage: string, amount: number) =>
+    account(accountId, { confirmationRequired: false, atOpening: { brokerage, amount } });
+  const [isa, sipp] = [later('isa', 'Alpaca', 250), later('sipp', 'Alpaca', 1000.5)];
+  const before = account('before', { confirmationRequired: false, appliedAmount: '70.00' });
+  const asked = () =>
+    shown.filter(({ sourceKey }) => sourceKey?.startsWith('opening-balance')).map(({ sourceKey, title }) => [sourceKey, title]);
+  accounts = [before, isa, account('sipp')];
   EventBus.set('SnapTrade:Connections', connections);
   await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:Accounts')).toEqual(accounts));
-  expect(shown, 'the settings are open').toEqual([]);
   element('closeSettingsSideBar').click();
-  await vi.waitFor(() =>
-    expect(shown).toMatchObject([{ sourceKey: 'opening-balance:isa', title: 'Was £250.00 in your opening balance?' }]),
-  );
+  await vi.waitFor(() => expect(isUserBusy()).toBe(false));
+  expect(asked()).toEqual([]);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  accounts = [before, isa, sipp, later('new', 'Saxo', 0), later('old', 'Degiro', 80)];
+  EventBus.set('SnapTrade:Connections', connections);
+  const questions = [
+    ['opening-balance:Degiro', 'Was £80.00 in your opening balance?'],
+    ['opening-balance:Alpaca', 'Was £1,250.50 in your opening balance?'],
+  ];
+  await vi.waitFor(() => expect(asked()).toEqual(questions.slice(0, 1)));
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(asked(), 'once the first has been read').toEqual(questions);
+});
+
+test('the amounts are read again with what the brokerages report, and after a failure with the next figures', async () => {
+  accounts = [account('n', { confirmationRequired: false, appliedAmount: '310.00' })];
+  EventBus.set('SnapTrade:Connections', connections);
+  await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:Accounts')).toEqual(accounts));
 
   answers['GET /api/snaptrade/capital'] = () => ({ body: { success: false } });
   const reads = () => sent.filter(({ path }) => path === 'GET /api/snaptrade/capital').length;
@@ -137,7 +159,7 @@ test('the amounts are read again with what the brokerages report, and after a fa
   accounts = [account('n', { fingerprint: 'f2' })];
   await vi.waitFor(() => {
     EventBus.emit('Portfolio:Change');
-    expect(shown.at(-1)).toMatchObject({ sourceKey: 'brokerage-capital:n:f2' });
+    expect(shown).toMatchObject([{ sourceKey: 'brokerage-capital:n:f2' }]);
   });
 });
 

@@ -1,6 +1,7 @@
 import { Container } from '#core/containers/container';
 import { EventBus, type Remover } from '#core/eventBus';
 import { SnapTradeService } from '#core/service/snapTradeService';
+import { askAboutOpening } from './askAboutOpening';
 import { CapitalConfirmation } from './capitalConfirmation';
 
 /** Looks after what is deducted from the main account for linked brokerages. The settings page lists them. */
@@ -16,6 +17,7 @@ export class LinkedBrokerage extends Container {
       EventBus.batchSubscribe(['Portfolio:Change', 'Financial:ServerSummaryUpdated'], () => this.capital.check()),
       // What the brokerages report moves the amounts as well.
       EventBus.subscribe('SnapTrade:Connections', () => this.capital.load()),
+      EventBus.subscribe('BrokerageCapital:Accounts', () => void askAboutOpening()),
       EventBus.subscribe('BrokerageCapital:Review', ({ accountId }) => this.capital.load({ interactive: true, accountId })),
     ];
   }

@@ -490,8 +490,8 @@ test('every kind of row opens the fields that it lets one change', async () => {
 
 test('the opening balance alone may be set below zero', async () => {
   news([row(1, { ledger: 'Income', name: 'baseline', category: 'baseline' }), row(2)]);
-  EventBus.set('BrokerageCapital:Accounts', [{ atOpening: { sourceId: 'isa', amount: 60 } } as CapitalAccount]);
-  EventBus.emit('Transaction:EditOpening', { accountId: 'isa' });
+  EventBus.set('BrokerageCapital:Accounts', [{ atOpening: { brokerage: 'Alpaca', amount: 60 } } as CapitalAccount]);
+  EventBus.emit('Transaction:EditOpening', { brokerage: 'Alpaca' });
   await vi.waitFor(() => expect(document.activeElement).toBe($('#editAmount')));
   expect($('#editInvestedByThen').value).toBe('+ £60.00 = £100.00');
   type('#editAmount', '-1.200,50');

@@ -1,5 +1,6 @@
 import { startAtLedger } from '#containers/shared-ui/dialogKeyboard';
 import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
+import { investedAtOpening } from '#containers/linked-brokerage/askAboutOpening';
 import { describeHiddenRow, sayCountedTwice } from '#containers/input-ledger/entries/sayWhereItWent';
 import { formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
@@ -101,15 +102,14 @@ export class EditEngine {
     if (this.#open) this.#end(this.#open);
   }
 
-  /** Opens the opening balance, and says what it comes to with the money of a brokerage account that may be missing there. */
-  async editOpening(sourceId?: string): Promise<void> {
+  /** Opens the opening balance, and says what it comes to with the money at a brokerage that may be missing there. */
+  async editOpening(brokerage?: string): Promise<void> {
     const entry = FinancialState.TRANSACTION.LIST.find(isBaselineIncome);
     if (!entry || (await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).includes(false)) return;
     EventBus.emit('BankSync:OpenCashflow');
     EventBus.emit('ToolBar:ShowDays', [entry.date]);
     await EventBus.emitAsync('Financial:SpendingList');
-    const { amount = 0 } =
-      EventBus.get('BrokerageCapital:Accounts')?.find((each) => each.atOpening?.sourceId === sourceId)?.atOpening ?? {};
+    const amount = investedAtOpening(brokerage);
     const value = `+ ${formatMoney(amount)} = ${formatMoney(entry.amount + amount)}`;
     const note: EditField = { name: 'description', label: 'Invested By Then', type: 'fixed', value };
     this.editTransaction({ index: `income_${entry.id}`, flow: entry.ledger, db_id: String(entry.id) }, amount ? [note] : []);
