@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { settings } from '#settings';
+import { findBrowser } from '../scripts/setup/browser.mjs';
 import type { Point, Rectangle } from '../src/main/platform/types.ts';
 import { Application, type ApplicationOptions } from './application.ts';
 import { display } from './display.ts';
@@ -54,7 +55,7 @@ async function start(options: ApplicationOptions = {}): Promise<Application> {
   return application;
 }
 
-function newProfile(): string {
+function newFolder(): string {
   const profile = mkdtempSync(join(tmpdir(), 'lumeto-window-'));
   onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 5 }));
   return profile;
@@ -81,13 +82,20 @@ test.runIf(display)('the window opens without a frame in the middle, grows to th
   await expectPlace(application, atLogin);
 });
 
+test.runIf(display)('a window that comes while its host is held up loses its frame, too', async () => {
+  const browser = join(newFolder(), 'browser');
+  const holdUp = 'kill -STOP $PPID; (sleep 1; kill -CONT $PPID) &';
+  writeFileSync(browser, `#!/bin/sh\n${holdUp}\nexec "${findBrowser()}" "$@"\n`, { mode: 0o755 });
+  await expectPlace(await start({ env: { LUMETO_BROWSER: browser } }), { x: 610, y: 250, width: 380, height: 500 });
+});
+
 test.runIf(display)('on a display with twice the pixels the sign-in has the size that it needs', async () => {
   const application = await start({ env: { GDK_SCALE: '2' } });
   await expectPlace(application, { x: 210, y: 0, width: 380, height: 500 });
 });
 
 test.runIf(display)('the workspace comes back where it was left', async () => {
-  const profile = newProfile();
+  const profile = newFolder();
   const moved = { x: 120, y: 80, width: 1100, height: 700 };
   const first = await start({ profile });
   await changeMode(first, false);
@@ -103,7 +111,7 @@ test.runIf(display)('the workspace comes back where it was left', async () => {
 });
 
 test.runIf(display)('the workspace comes back onto the screen when its own is gone, and maximised when it was left so', async () => {
-  const profile = newProfile();
+  const profile = newFolder();
   const onScreen = { x: 40, y: 40, width: 1100, height: 700 };
   writeFileSync(join(profile, 'window-state.json'), JSON.stringify({ mainWindow: { bounds: { ...onScreen, x: 4000 } } }));
   const toggleMaximised = (application: Application) => application.page.evaluate(() => window.win?.max());

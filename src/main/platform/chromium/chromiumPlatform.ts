@@ -102,7 +102,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   async start(localServer: LocalServer | null): Promise<void> {
     if (!process.env.LUMETO_BROWSER) throw new Error(NO_BROWSER);
     this.localServer = localServer;
-    await Promise.all([waitForProfile(this.profileFolder), this.openDesktop()]);
+    await waitForProfile(this.profileFolder);
     watchSleep(() => this.emit('resume'));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
   }
@@ -195,10 +195,10 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   private async openWindow(options: WindowOptions, guest?: Guest): Promise<Window> {
     const { alwaysOnTop = false, frameless = false } = options;
     const isFirst = this.pages === null;
-    const { pixels, bounds } = await this.centre(options);
-    // From here until the window is looked out for nothing is waited for: a window that came first would keep its title bar.
     const pages = (this.pages ??= this.launch(options));
     const attached = pages.next(options.bridgeScript ?? '', (page) => prepare(page, options, guest));
+    if (isFirst) await this.openDesktop();
+    const { pixels, bounds } = await this.centre(options);
     const style = { alwaysOnTop, frameless, background: readColour(options.backgroundColour) };
     const before = [...this.openWindows].find(({ givesWay }) => givesWay);
     const cover = before || !pixels ? null : (this.x11?.cover(pixels, style.background) ?? null);
@@ -227,6 +227,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     return { pixels, bounds: { x: Math.round(x / pixelRatio), y: Math.round(y / pixelRatio), width, height } };
   }
 
+  /** While the browser starts: as a rule its window comes much later, and is placed before it appears. */
   private async openDesktop(): Promise<void> {
     if (process.platform !== 'linux' || isHeadless) return;
     this.x11 = await X11Desktop.open();

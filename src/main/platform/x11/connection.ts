@@ -10,6 +10,7 @@ const ATOMS = [
   'WM_SIZE_HINTS',
   'WM_STATE',
   'WM_TRANSIENT_FOR',
+  '_LUMETO_HOST',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_FRAME_EXTENTS',
@@ -69,6 +70,21 @@ export class XConnection extends Emitter<{ event: XEvent }> {
 
   watch(window: number): void {
     this.client.ChangeWindowAttributes(window, { eventMask: this.masks.PropertyChange | this.masks.StructureNotify });
+  }
+
+  ignore(window: number): void {
+    this.client.ChangeWindowAttributes(window, { eventMask: 0 });
+  }
+
+  /** Of all that are there already, as if each had just been made; the window manager may have put them into frames of its own. */
+  async tellOfWindows(parent = this.root): Promise<void> {
+    const windows = await new Promise<number[]>((resolve) =>
+      this.client.QueryTree(parent, (error, found) => resolve(error ? [] : found.children)),
+    );
+    for (const wid of windows) {
+      this.client.GetGeometry(wid, (error, place) => !error && this.emit('event', { name: 'CreateNotify', wid, width: place.width }));
+      void this.tellOfWindows(wid);
+    }
   }
 
   setBackground(window: number, backgroundPixel: number): void {

@@ -80,6 +80,8 @@ declare module 'x11' {
       length: number,
       reply: Reply<{ data: Buffer }>,
     ): void;
+    QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
+    GetGeometry(window: number, reply: Reply<{ width: number }>): void;
     GetSelectionOwner(selection: number, reply: Reply<number>): void;
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void;
     SendEvent(window: number, propagate: boolean, eventMask: number, event: Buffer): void;

@@ -35,8 +35,8 @@ export class X11Desktop {
   }
 
   /**
-   * Finds the next window of a browser before it appears: by the number of its process, or by its windows' class. A browser may
-   * take long to start, but its window comes with its page.
+   * Finds the next window of a browser, as a rule before it appears: by the number of its process, or by its windows' class. A
+   * browser may take long to start, but its window comes just before its page.
    */
   nextWindow(browser: number | string, style: WindowStyle, cover: Cover | null, page: Promise<unknown>): Promise<NativeWindow | null> {
     const { connection } = this;
@@ -48,6 +48,8 @@ export class X11Desktop {
         isFound = true;
         clearTimeout(timer);
         stop();
+        candidates.forEach((wid) => connection.ignore(wid));
+        candidates.clear();
         resolve(window);
       };
       let timer: NodeJS.Timeout | undefined;
@@ -55,11 +57,18 @@ export class X11Desktop {
         cover?.lift();
         finish(null);
       };
-      page.then(() => (timer = isFound ? undefined : setTimeout(giveUp, LONGEST_WAIT_MS)), giveUp);
+      page.then(() => {
+        if (isFound) return;
+        timer = setTimeout(giveUp, LONGEST_WAIT_MS);
+        // When this process was held up, the window came before anybody looked out for it.
+        void connection.tellOfWindows();
+      }, giveUp);
       const examine = async (wid: number): Promise<void> => {
-        const value = await connection.read(wid, mark);
+        const [value, owner] = await Promise.all([connection.read(wid, mark), connection.read(wid, '_LUMETO_HOST')]);
         const isMeant = typeof browser === 'string' ? value.toString().endsWith(`\0${browser}\0`) : value.equals(numberOf(browser));
-        if (!isMeant || !candidates.delete(wid)) return;
+        // The browser's earlier windows bear the same mark, and in a sandbox another Lumeto's do, too.
+        if (!isMeant || owner.length > 0 || !candidates.delete(wid)) return;
+        connection.write(wid, '_LUMETO_HOST', 'CARDINAL', [process.pid]);
         finish(new X11Window(connection, wid, style, cover));
       };
       const stop = connection.on('event', ({ name, wid, width = 0, overrideRedirect, atom }) => {
