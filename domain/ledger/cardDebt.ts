@@ -1,6 +1,6 @@
 import { addDays, parseDay, type Day } from '../dates';
 import { sumOf, toPence, type Pence } from '../money';
-import { isAmountOwed, type InOpening, type LedgerEntry } from './entry';
+import { isAmountOwed, type LedgerEntry } from './entry';
 import { kindRules, newDebtOf } from './kinds';
 
 /**
@@ -14,27 +14,14 @@ export function owedOnCard(rowsOfCard: readonly LedgerEntry[]): Pence {
   return toPence(last.amount) + sumOf(rowsOfCard.filter(cameAfter(last)).map(newDebtOf));
 }
 
-/** Where a row stands in the ledger: it has no id while the server doesn't know it. */
-interface Place {
-  id?: number | null;
-  day: Day;
-  inOpening?: InOpening | null;
-}
-
-const placeOf = ({ id, date, inOpening }: LedgerEntry): Place => ({ id, day: parseDay(date)!, inOpening });
-
-function cameAfter(told: LedgerEntry): (row: LedgerEntry) => boolean {
-  const place = placeOf(told);
-  return (row) => isAfter(placeOf(row), place);
-}
-
 /**
  * Whether a row comes on top of what was owed on a day. Of that day itself it does if it was typed later. What a bank or its file tells
  * of was mostly bought before the amount was read off.
  */
-export function isAfter({ id, day, inOpening }: Place, told: Place): boolean {
-  const wasShown = inOpening === 'holds' || inOpening === 'would';
-  return day === told.day ? !wasShown && (id ?? Infinity) > (told.id ?? Infinity) : day > told.day;
+function cameAfter(told: LedgerEntry): (row: LedgerEntry) => boolean {
+  const day = parseDay(told.date)!;
+  const wasShown = ({ inOpening }: LedgerEntry) => inOpening === 'holds' || inOpening === 'would';
+  return (row) => (row.date === told.date ? !wasShown(row) && (row.id ?? Infinity) > (told.id ?? Infinity) : parseDay(row.date)! > day);
 }
 
 /**

@@ -1,12 +1,10 @@
-import { dayOf, type Day } from '#domain/dates';
-import { isAfter } from '#domain/ledger/cardDebt';
+import { dayOf } from '#domain/dates';
 import { BASELINE } from '#domain/ledger/entry';
-import { sumOf, type Pence } from '#domain/money';
+import type { Pence } from '#domain/money';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { addAmountOwed } from '#server/ledger/amountOwed';
 import type { StoredEntry } from '#server/ledger/storedEntry';
-import type { BankRecord } from './bankRecord';
 import { Household, type HouseholdAccount } from './household';
 
 /**
@@ -17,7 +15,7 @@ import { Household, type HouseholdAccount } from './household';
 export function takeAmountsOwed(context: ServerContext, userId: number, raise: Raise): void {
   const household = new Household(context.store, userId);
   const accounts = [...household.accounts.values()].filter(({ isCredit }) => isCredit);
-  for (const { id } of accounts) context.store.prepare(KEEP_BALANCE).run({ userId, id, currency: household.currency });
+  for (const account of accounts) noteBalance(household, account);
   for (const account of accounts) addFirstAmount(context, household, account, raise);
   for (const card of new Set(accounts.map((account) => account.card!))) followPayments(household, card, raise);
 }
@@ -29,22 +27,23 @@ export function takeAmountsOwed(context: ServerContext, userId: number, raise: R
 const IS_REAL = `
   import_state != 'superseded' AND (gone_at IS NULL OR (status = 'booked' AND coalesce(entry_id, opening) IS NOT NULL))`;
 
-/** Nothing is pending, or new since the day before, and no payment may be another one that is shown twice. */
-const IS_QUIET = `(
-  SELECT max(status = 'pending' OR booked_on >= strftime('%Y%m%d', last_success_at, '-1 day') OR question IS NOT NULL)
-  FROM bank_records WHERE user_id = @userId AND account_id = @id AND gone_at IS NULL) IS 0`;
-
 /**
- * Keeps what an account had before its oldest payment. Some balances have what is pending, or are a day older than the payments, so it is
- * worked out once more on the first quiet day. Above zero some banks tell what may still be spent.
+ * What an account had before its oldest payment never changes. But some balances have what is pending, and others are a day old. So it is
+ * worked out with and without the pending ones, until a week of days agrees.
  */
-const KEEP_BALANCE = `
-  UPDATE bank_accounts
-  SET balance_before = balance - (SELECT ifnull(sum(amount), 0) FROM bank_records
-                                  WHERE user_id = @userId AND account_id = @id AND status = 'booked' AND ${IS_REAL}),
-      is_balance_sure = ${IS_QUIET}
+function noteBalance({ store, userId, currency }: Household, { id }: HouseholdAccount): void {
+  for (const counted of ['booked', 'pending']) store.prepare(NOTE_BALANCE).run({ userId, id, currency, counted });
+}
+
+/** Above zero some banks tell what may still be spent. */
+const NOTE_BALANCE = `
+  INSERT OR IGNORE INTO balances_before (user_id, account_id, day, pence)
+  SELECT user_id, id, strftime('%Y%m%d', last_success_at), balance - (
+           SELECT ifnull(sum(amount), 0) FROM bank_records
+           WHERE user_id = @userId AND account_id = @id AND status IN ('booked', @counted) AND ${IS_REAL})
+  FROM bank_accounts
   WHERE user_id = @userId AND id = @id AND currency = @currency AND balance <= 0 AND last_success_at IS NOT NULL
-    AND NOT is_balance_sure AND (balance_before IS NULL OR ${IS_QUIET})`;
+    AND NOT EXISTS (SELECT 1 FROM balances_before WHERE user_id = @userId AND account_id = @id GROUP BY pence HAVING count(*) >= 7)`;
 
 function addFirstAmount(context: ServerContext, household: Household, account: HouseholdAccount, raise: Raise): void {
   const { store, userId } = household;
@@ -83,34 +82,35 @@ const LAST_TOLD = `
 
 /** What the row of that day holds; null if no bank has told a balance. */
 function readOwed({ store, userId }: Household, card: string, told: Told): Pence | null {
-  const sumBefore = 'SELECT sum(balance_before) FROM bank_accounts WHERE user_id = ? AND configured_card = ?';
-  const before = store.prepare(sumBefore).pluck().get(userId, card) as Pence | null;
-  if (before === null) return null;
-  const payments = store.prepare(PAYMENTS).all(userId, card) as Payment[];
-  return 0 - before - sumOf(payments.filter((payment) => !countsForItself(payment, card, told)).map(({ amount }) => amount));
+  return store
+    .prepare(OWED)
+    .pluck()
+    .get({ userId, card, ...told }) as Pence | null;
 }
-
-/** Each with its row of the ledger. A purchase is owed whole from its first day, however many months it is spread over. */
-const PAYMENTS = `
-  SELECT amount, coalesce(confirmed_on, pending_on, booked_on) AS shownOn, opening,
-         row.id, row.card, ifnull(first_day, row.day) AS day, in_opening AS inOpening
-  FROM bank_accounts JOIN bank_records ON bank_records.user_id = bank_accounts.user_id AND account_id = bank_accounts.id
-       LEFT JOIN ledger_entries AS row ON row.id = entry_id LEFT JOIN ledger_spreads ON ledger_spreads.id = row.spread_id
-  WHERE bank_accounts.user_id = ? AND configured_card = ? AND balance_before IS NOT NULL AND ${IS_REAL}`;
 
 type Told = Pick<StoredEntry, 'id' | 'day'>;
 
-interface Payment extends Pick<BankRecord, 'amount' | 'opening'>, Pick<StoredEntry, 'card' | 'day' | 'inOpening'> {
-  shownOn: Day;
-  /** Its row's, as are card and day. */
-  id: number | null;
-}
+/** What most days agree on. */
+const BALANCE_BEFORE = `
+  SELECT pence FROM balances_before WHERE user_id = @userId AND account_id = account.id
+  GROUP BY pence ORDER BY count(*) DESC, min(id) LIMIT 1`;
 
-/** A new payment without a row will get one. */
-function countsForItself(payment: Payment, card: string, told: Told): boolean {
-  if (payment.id === null) return payment.opening === null && payment.shownOn >= told.day;
-  return payment.card === card && isAfter(payment, told);
-}
+/**
+ * Whether a payment comes on top: its row does, as `owedOnCard` counts, or it will get one. A purchase is owed whole from its first day,
+ * however many months it is spread over.
+ */
+const COUNTS_FOR_ITSELF = `
+  iif(row.id IS NULL,
+      opening IS NULL AND coalesce(confirmed_on, pending_on, booked_on) >= @day,
+      row.card = @card AND (ifnull(first_day, row.day) > @day
+                            OR (ifnull(first_day, row.day) = @day AND row.id > @id AND ifnull(in_opening, 'twice') = 'twice')))`;
+
+const OWED = `
+  SELECT -sum((${BALANCE_BEFORE}) + (
+    SELECT ifnull(sum(amount), 0)
+    FROM bank_records LEFT JOIN ledger_entries AS row ON row.id = entry_id LEFT JOIN ledger_spreads ON ledger_spreads.id = row.spread_id
+    WHERE bank_records.user_id = @userId AND account_id = account.id AND ${IS_REAL} AND NOT ${COUNTS_FOR_ITSELF}))
+  FROM bank_accounts AS account WHERE user_id = @userId AND configured_card = @card`;
 
 /**
  * The account may have had another card before. If it has paid with that for long, only what the card's other accounts tell is owed there

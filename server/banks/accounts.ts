@@ -153,11 +153,11 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
     )
     .run({ id, userId, institutionId });
   store
-    .prepare(
-      `UPDATE bank_accounts
-       SET connection_id = NULL, last_success_at = NULL, next_sync_at = NULL, balance_before = NULL, is_balance_sure = 0 WHERE ${ofBank}`,
-    )
+    .prepare(`UPDATE bank_accounts SET connection_id = NULL, last_success_at = NULL, next_sync_at = NULL WHERE ${ofBank}`)
     .run({ id, userId, institutionId });
+  store
+    .prepare('DELETE FROM balances_before WHERE user_id = ? AND account_id IN (SELECT value FROM json_each(?))')
+    .run(userId, JSON.stringify(dropped));
   store
     .prepare(
       `DELETE FROM bank_records WHERE entry_id IS NULL AND user_id = ? AND account_id IN (SELECT value FROM json_each(?))

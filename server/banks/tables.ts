@@ -287,4 +287,18 @@ export const bankMigrations: Migration[] = [
     sql: `-- Whether that was worked out while no payment was under way.
           ALTER TABLE bank_accounts ADD COLUMN is_balance_sure INTEGER NOT NULL DEFAULT 0`,
   },
+  {
+    name: 'banks-18-balances-before',
+    sql: `-- What a credit card's account had before its oldest payment, as each day's reading tells it.
+          CREATE TABLE balances_before (
+            id INTEGER PRIMARY KEY,
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            account_id TEXT NOT NULL,
+            day INTEGER NOT NULL,
+            pence INTEGER NOT NULL,
+            UNIQUE (user_id, account_id, pence, day)
+          ) STRICT;
+          ALTER TABLE bank_accounts DROP COLUMN balance_before;
+          ALTER TABLE bank_accounts DROP COLUMN is_balance_sure`,
+  },
 ];

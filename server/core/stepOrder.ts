@@ -86,4 +86,5 @@ export const stepOrder = [
   'bill-payees-1',
   'banks-17-sure-balance',
   'brokerage-activities-6',
+  'banks-18-balances-before',
 ] as const;
