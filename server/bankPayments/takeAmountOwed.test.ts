@@ -379,6 +379,37 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
     [860, 0, 5000],
   ],
   [
+    'its balance has what is pending, too, and each day brings a purchase',
+    async ({ link, choose, pay, read, accounts }) => {
+      const amex = accounts['American Express'];
+      choose(link('American Express'), 'Amex');
+      for (const pence of [1100, 1200, 1300, 1400]) {
+        for (const one of amex.transactions) one.status = 'booked';
+        pay('American Express', 'TESCO', -pence, 'pending', { id: `${pence}` });
+        amex.balance -= pence;
+        await read(1);
+      }
+    },
+    [836, 0, 5000],
+  ],
+  [
+    'its balance is a day old, and each day brings a purchase',
+    async ({ link, choose, pay, read, accounts, sleep }) => {
+      const amex = accounts['American Express'];
+      choose(link('American Express'), 'Amex');
+      for (const pence of [1100, 1200, 1300, 1400]) {
+        const { balance } = amex;
+        pay('American Express', 'TESCO', -pence);
+        const now = amex.balance;
+        amex.balance = balance;
+        await read(0);
+        amex.balance = now;
+        sleep(1);
+      }
+    },
+    [850, 0, 5000],
+  ],
+  [
     'it shows only what is new after some weeks',
     async ({ link, choose, pay, read, accounts }) => {
       pay('American Express', 'IKEA', -8000);

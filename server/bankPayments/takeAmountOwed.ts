@@ -15,7 +15,7 @@ import { Household, type HouseholdAccount } from './household';
 export function takeAmountsOwed(context: ServerContext, userId: number, raise: Raise): void {
   const household = new Household(context.store, userId);
   const accounts = [...household.accounts.values()].filter(({ isCredit }) => isCredit);
-  for (const account of accounts) noteBalance(household, account);
+  for (const { id } of accounts) context.store.prepare(NOTE_BALANCE).run({ userId, id, currency: household.currency });
   for (const account of accounts) addFirstAmount(context, household, account, raise);
   for (const card of new Set(accounts.map((account) => account.card!))) followPayments(household, card, raise);
 }
@@ -27,22 +27,22 @@ export function takeAmountsOwed(context: ServerContext, userId: number, raise: R
 const IS_REAL = `
   import_state != 'superseded' AND (gone_at IS NULL OR (status = 'booked' AND coalesce(entry_id, opening) IS NOT NULL))`;
 
-/**
- * What an account had before its oldest payment never changes. But some balances have what is pending, and others are a day old. So it is
- * worked out with and without the pending ones, until a week of days agrees.
- */
-function noteBalance({ store, userId, currency }: Household, { id }: HouseholdAccount): void {
-  for (const counted of ['booked', 'pending']) store.prepare(NOTE_BALANCE).run({ userId, id, currency, counted });
-}
+/** The day as payments have it. */
+const READ_ON = "strftime('%Y%m%d', last_success_at)";
 
-/** Above zero some banks tell what may still be spent. */
+/**
+ * What an account had before its oldest payment never changes. But some banks' balances have what is pending, and others lack what was
+ * booked that day. So it is worked out in all three ways, until a week of days agrees. Above zero some banks tell what may still be spent.
+ */
 const NOTE_BALANCE = `
   INSERT OR IGNORE INTO balances_before (user_id, account_id, day, pence)
-  SELECT user_id, id, strftime('%Y%m%d', last_success_at), balance - (
-           SELECT ifnull(sum(amount), 0) FROM bank_records
-           WHERE user_id = @userId AND account_id = @id AND status IN ('booked', @counted) AND ${IS_REAL})
-  FROM bank_accounts
-  WHERE user_id = @userId AND id = @id AND currency = @currency AND balance <= 0 AND last_success_at IS NOT NULL
+  SELECT user_id, account.id, ${READ_ON}, balance - held.value
+  FROM bank_accounts AS account, json_each((
+    SELECT json_array(total(amount) FILTER (WHERE status = 'booked'),
+                      total(amount),
+                      total(amount) FILTER (WHERE status = 'booked' AND booked_on < ${READ_ON}))
+    FROM bank_records WHERE user_id = @userId AND account_id = @id AND ${IS_REAL})) AS held
+  WHERE user_id = @userId AND account.id = @id AND currency = @currency AND balance <= 0 AND last_success_at IS NOT NULL
     AND NOT EXISTS (SELECT 1 FROM balances_before WHERE user_id = @userId AND account_id = @id GROUP BY pence HAVING count(*) >= 7)`;
 
 function addFirstAmount(context: ServerContext, household: Household, account: HouseholdAccount, raise: Raise): void {
