@@ -283,12 +283,7 @@ export const bankMigrations: Migration[] = [
           ALTER TABLE bank_accounts ADD COLUMN balance_before INTEGER`,
   },
   {
-    name: 'banks-17-sure-balance',
-    sql: `-- Whether that was worked out while no payment was under way.
-          ALTER TABLE bank_accounts ADD COLUMN is_balance_sure INTEGER NOT NULL DEFAULT 0`,
-  },
-  {
-    name: 'banks-18-balances-before',
+    name: 'banks-17-balances-before',
     sql: `-- What a credit card's account had before its oldest payment, as each day's reading tells it.
           CREATE TABLE balances_before (
             id INTEGER PRIMARY KEY,
@@ -298,7 +293,6 @@ export const bankMigrations: Migration[] = [
             pence INTEGER NOT NULL,
             UNIQUE (user_id, account_id, pence, day)
           ) STRICT;
-          ALTER TABLE bank_accounts DROP COLUMN balance_before;
-          ALTER TABLE bank_accounts DROP COLUMN is_balance_sure`,
+          ALTER TABLE bank_accounts DROP COLUMN balance_before`,
   },
 ];

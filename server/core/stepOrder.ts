@@ -83,8 +83,7 @@ export const stepOrder = [
   'ledger-6-in-opening',
   'ledger-7-amount-owed',
   'banks-16-balance-before',
+  'banks-17-balances-before',
   'bill-payees-1',
-  'banks-17-sure-balance',
   'brokerage-activities-6',
-  'banks-18-balances-before',
 ] as const;
