@@ -86,10 +86,9 @@ export function isComparable({ budgets: { book } }: Pick<ReportData, 'budgets'>,
   return month >= firstWholeMonth(book) && wasKept(book, month);
 }
 
-/** Whoever enters all payments has one within a few days. */
 function endOf(book: LedgerBook, month: number): Day | null {
   const last = Math.max(...(book.get(month) ?? []).map(({ date, dpa }) => ((dpa?.specific ?? 1) > 1 ? 0 : parseDay(date)!)));
-  return wasKept(book, month + 1) || monthIndexOfDay(addDays(last, 4)) > month ? null : last;
+  return wasKept(book, month + 1) || monthIndexOfDay(addDays(last, 1)) > month ? null : last;
 }
 
 function hasPayments(book: LedgerBook, month: number): boolean {
