@@ -3,11 +3,11 @@ import type { ByCategory } from './merchantList';
 export const britainAndIreland: Record<string, ByCategory> = {
   'United Kingdom': {
     Groceries:
-      "Tesco|Tesco Express, Sainsbury's, Asda, Morrisons, Waitrose|Waitrose & Partners, Aldi, Lidl, Co-op|Cooperative Food, M&S Food|Marks & Spencer Food, Iceland Foods, Ocado, Whole Foods Market, Budgens, Spar, Planet Organic, Farmfoods, Booths",
+      "Tesco|Tesco Express, Sainsbury's, Asda, Morrisons, Waitrose|Waitrose & Partners, Aldi, Lidl, Co-op|Cooperative Food, M&S Food|Marks & Spencer Food, Iceland Foods|Iceland, Ocado, Whole Foods Market|Whole Foods, Budgens, Spar, Planet Organic, Farmfoods, Booths",
     'Coffee & Snacks':
-      "Pret A Manger, Costa Coffee, Caffè Nero, Greggs, Gail's, Black Sheep Coffee, Leon, Paul, Joe & The Juice, Ole & Steen, Esquires, Coffee#1, WHSmith, Bird & Blend",
+      "Pret A Manger|Pret, Costa Coffee|Costa, Caffè Nero|Nero, Greggs, Gail's, Black Sheep Coffee, Leon, Paul, Joe & The Juice, Ole & Steen, Esquires, Coffee#1, WHSmith, Bird & Blend",
     'Eating Out':
-      "Nando's, Wagamama, Dishoom, PizzaExpress|Pizza Express, Franco Manca, Zizzi, Prezzo, Ask Italian, Itsu, Wasabi, Yo! Sushi|YO Sushi, Bill's, Côte|Côte Brasserie, Honest Burgers, Byron, Gourmet Burger Kitchen, Wetherspoon|JD Wetherspoon, Harvester, Toby Carvery, Papa Johns, Deliveroo, Just Eat, Tortilla, Wingstop, Pho, Rosa's Thai, Flat Iron, Hawksmoor",
+      "Nando's, Wagamama, Dishoom, PizzaExpress|Pizza Express, Franco Manca, Zizzi, Prezzo, Ask Italian, Itsu, Wasabi, Yo! Sushi|YO Sushi, Bill's, Côte|Côte Brasserie, Honest Burgers, Byron, Gourmet Burger Kitchen, Wetherspoon|JD Wetherspoon|Wetherspoons|Spoons, Harvester, Toby Carvery, Papa Johns, Deliveroo, Just Eat, Tortilla, Wingstop, Pho, Rosa's Thai, Flat Iron, Hawksmoor",
     Transport:
       'Transport for London|TfL, Trainline, LNER, GWR|Great Western Railway, Avanti West Coast, Southeastern, Southern, ScotRail, Northern, CrossCountry, Greater Anglia, TransPennine Express, National Express, Megabus, Stagecoach, First Bus, Arriva, Bolt, FreeNow, Santander Cycles, Zipcar, RingGo, JustPark, PayByPhone, NCP, Texaco, Jet, Gulf, Dott',
     Shopping:
@@ -17,7 +17,7 @@ export const britainAndIreland: Record<string, ByCategory> = {
     Entertainment:
       'Odeon, Cineworld, Vue, Curzon, Picturehouse, Everyman, National Theatre, Tate, Royal Albert Hall, Dice, See Tickets, Alton Towers, English Heritage, National Trust, Hollywood Bowl, Game, HMV',
     Utilities:
-      'Octopus Energy, British Gas, EDF Energy|EDF, E.ON Next|EON, OVO Energy, ScottishPower|Scottish Power, SSE, Bulb, Utilita, Thames Water, Severn Trent, Anglian Water, Yorkshire Water, United Utilities, Southern Water, South West Water, Wessex Water',
+      'Octopus Energy|Octopus, British Gas, EDF Energy|EDF, E.ON Next|EON, OVO Energy|OVO, ScottishPower|Scottish Power, SSE, Bulb, Utilita, Thames Water, Severn Trent, Anglian Water, Yorkshire Water, United Utilities, Southern Water, South West Water, Wessex Water',
     'Phone & Internet':
       'EE, O2, Vodafone, Three, Giffgaff|giff gaff, Virgin Media, BT, Sky, TalkTalk, Plusnet, Hyperoptic, Community Fibre, Voxi, Lebara, Smarty, Tesco Mobile, iD Mobile',
     Insurance:
@@ -31,8 +31,8 @@ export const britainAndIreland: Record<string, ByCategory> = {
       'Lambeth Council, Southwark Council, Hackney Council, Camden Council, Manchester City Council, Birmingham City Council, Leeds City Council, Bristol City Council, Glasgow City Council, City of Edinburgh Council',
   },
   Ireland: {
-    Groceries: 'Tesco, Dunnes Stores, SuperValu, Aldi, Lidl, Centra, Spar, Marks & Spencer Food',
-    'Coffee & Snacks': "Insomnia Coffee, Butlers Chocolate Café, Costa Coffee, Bewley's, Pret A Manger",
+    Groceries: 'Tesco, Dunnes Stores|Dunnes, SuperValu, Aldi, Lidl, Centra, Spar, Marks & Spencer Food',
+    'Coffee & Snacks': "Insomnia Coffee|Insomnia, Butlers Chocolate Café, Costa Coffee|Costa, Bewley's, Pret A Manger|Pret",
     'Eating Out': "Supermac's, Nando's, Milano, Eddie Rocket's, Deliveroo, Just Eat",
     Transport: 'Leap Card, Irish Rail|Iarnród Éireann, Dublin Bus, Bus Éireann, Free Now, Applegreen, Circle K, Maxol',
     Shopping: 'Penneys, Brown Thomas, Arnotts, Easons, Harvey Norman, Woodies, Smyths Toys, Boots, Argos',

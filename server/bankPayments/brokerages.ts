@@ -1,4 +1,5 @@
 import type { BrokerageCandidate } from '#domain/bankRecords';
+import { findMerchant } from '#domain/catalogue/findMerchant';
 import { addDays } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
 import { pairUp } from '#domain/pairing';
@@ -6,7 +7,6 @@ import type { BankRecord } from './bankRecord';
 import { daysApart, findNear, isSameSum, isTimeUp, SLOWEST_DAYS } from './compareTransfers';
 import { fateOf } from './fate';
 import type { Household } from './household';
-import { findMerchant } from './merchants';
 import { readRecord, readSimilar, type OwnPayment } from './ownPayments';
 import { payeeKey } from './payees';
 import type { Transfer } from './transfers';

@@ -1,21 +1,4 @@
-import { normaliseName } from '#domain/merchants';
-
-/** What banks put behind or before a name: kinds of company, payment services and places where money is taken. */
-const EXTRAS = new Set(
-  'ach card cd ch co com compra contactless corp direct gb gbr gmbh inc int intl limited llc ltd payment payments plc pos sa sacat sarl store stores superstore travel uk www'.split(
-    ' ',
-  ),
-);
-
-/** The words of a payee that stay the same from payment to payment: "tesco" for "TESCO STORES 3124". */
-export function payeeWords(counterparty: string): string[] {
-  const words = normaliseName(counterparty)
-    .replaceAll("'", '')
-    .split(/[^\p{L}\p{N}]+/u)
-    .filter(Boolean);
-  const lasting = words.filter((word) => !/\d{3}/.test(word) && !EXTRAS.has(word));
-  return lasting.length > 0 ? lasting : words;
-}
+import { payeeWords } from '#domain/catalogue/payeeWords';
 
 /** Names a payee of bank records. Empty where the bank gives no name. */
 export function payeeKey(counterparty: string): string {

@@ -1,3 +1,4 @@
+import { findMerchant } from '#domain/catalogue/findMerchant';
 import { fitsPayment, mentions } from '#domain/ledger/bankPayments';
 import { namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from '#domain/ledger/cardMovements';
 import { REFUND } from '#domain/ledger/entry';
@@ -6,7 +7,7 @@ import { statementOf } from '#server/core/database';
 import { ledgerDay, type BankRecord } from './bankRecord';
 import { sideOf, type Household, type HouseholdAccount } from './household';
 import { chooseLoan, isDue } from './lenders';
-import { findMerchant, readableName } from './merchants';
+import { readableName } from './merchants';
 import { findRule, type RememberedChoices } from './payeeRules';
 import { suggestRow, type Suggestion } from './suggestedRow';
 

@@ -1,9 +1,10 @@
 import type { AliasResolution } from '#domain/bulkImport';
+import { findMerchant } from '#domain/catalogue/findMerchant';
 import { namesIssuer } from '#domain/ledger/cardMovements';
 import { Household } from '#server/bankPayments/household';
-import { findMerchant } from '#server/bankPayments/merchants';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
+import { iconHashOf } from '#server/merchants/catalogue/catalogue';
 import { addBillPayees, billPayeesMigration } from './billPayees';
 import { filePaymentsMigrations } from './filePayments';
 import { importRows } from './importedRows';
@@ -47,9 +48,9 @@ export const bulkImport: Field = {
         const found = findMerchant(textOf(row.merchant), region);
         // Nobody buys at the bank behind a shop's card.
         if (!found || namesIssuer(textOf(row.merchant))) return [];
-        const { name, category, hash } = found.merchant;
+        const { name, category } = found.merchant;
         const score = found.isSure ? confidence.sure : confidence.likely;
-        return [{ id: textOf(row.id), resolution: { name, category, region, confidence: score, merchant_icon_hash: hash } }];
+        return [{ id: textOf(row.id), resolution: { name, category, region, confidence: score, merchant_icon_hash: iconHashOf(name) } }];
       });
       const givenNameOf = findGivenName(store, user.id);
       const named = rows.flatMap(({ id, merchant }) => {

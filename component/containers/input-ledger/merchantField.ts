@@ -2,7 +2,7 @@ import { UiElement } from '#core/elements/element';
 import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
 import { UserState } from '#core/state/userState';
-import { usualCategory } from '#domain/catalogue/usualCategory';
+import { usualCategory } from '#domain/catalogue/findMerchant';
 import { EntryForm } from './entryForm';
 import { MerchantIconPreview, type ChosenIcon } from './merchantIconPreview';
 

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { findMerchant, usualCategory } from './findMerchant';
+
+test.each([
+  ['Costa', 'Coffee & Snacks'],
+  ['Pret Kings Cross', 'Coffee & Snacks'],
+  ['Tesco Extra', 'Groceries'],
+  ['Tesco Mobile', 'Phone & Internet'],
+  ['Co-op Food', 'Groceries'],
+  ['Marks and Spencer', 'Shopping'],
+  ['Boots Pharmacy', 'Shopping'],
+  ['Shell Garage', 'Transport'],
+  ['Rewe', 'Groceries'],
+  ['Rewe Street Cafe', undefined],
+  ['Virgin', undefined],
+  ['Shelley’s Garage', undefined],
+  ['', undefined],
+])('in Britain “%s” is filed under %s', (name, category) => expect(usualCategory(name, 'United Kingdom')).toBe(category));
+
+test.each([
+  ['TESCO STORES 3124', 'Tesco', true],
+  ['COSTA LONDON 43011', 'Costa Coffee', false],
+  ['CO-OP GROUP 0123', 'Co-op', false],
+  ['EE', 'EE', true],
+])('a bank’s “%s” is %s', (text, name, isSure) =>
+  expect(findMerchant(text, 'United Kingdom')).toMatchObject({ merchant: { name }, isSure }),
+);
