@@ -1,6 +1,7 @@
 import { readFields as readTexts } from '#containers/shared-ui/unfinished/formFields';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
+import { ListenerRegistry } from '#core/elements/listeners';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
 import { learnMerchantIcon } from '#core/ledger/merchantIconMap';
@@ -37,6 +38,13 @@ function readFields<Id extends string>(...ids: Id[]): (Record<Id, string> & { am
   return { ...texts, amount: amount!, date };
 }
 
+/** Whoever chooses what was missing can press Enter again where they were. */
+function comeBack(from: Element | null): void {
+  const missing = document.activeElement;
+  if (missing === from || !missing?.matches('custom-select')) return;
+  ListenerRegistry.upsertListener(missing, 'select', 'comeBack', () => (from as HTMLElement).focus(), { once: true });
+}
+
 /** Sends what the form holds; null when something is missing there, which the person has been told. */
 type Adding = () => Promise<Sent> | null;
 
@@ -47,6 +55,7 @@ const doublePressMs = 500;
 export class EntryAdding {
   /** What was in the form when it was last sent, unless that was refused. */
   #sent = '';
+  /** Of these, those that nobody has typed in since. */
   #sentTexts = new Map<string, string>();
   /** Where the focus was then, until somebody clicks. */
   #marked: Element | null = null;
@@ -79,7 +88,7 @@ export class EntryAdding {
   isFirstPress(field: HTMLInputElement): boolean {
     const isFirst = field !== document.activeElement || field === this.#marked;
     this.#marked = null;
-    return isFirst && this.#sent !== '' && this.#sentTexts.get(field.id) === readTexts([field.id])[0][1];
+    return isFirst && this.#sent !== '' && this.#isAsSent(field.id);
   }
 
   /** Whether what is typed next is a new beginning. */
@@ -96,8 +105,10 @@ export class EntryAdding {
   }
 
   /** Whatever is pressed next is meant for another entry, and nobody waits for an answer before typing that one. */
-  beginNext(): void {
+  beginNext(changed = ''): void {
     this.#pressedAt = -Infinity;
+    this.#sentTexts.delete(changed);
+    if (changed === 'merchantInput') this.#leaveBehind();
     if (!this.#isAnswered && EntryForm.typed !== this.#sent) {
       this.#isAnswered = true;
       PaymentSpread.reset();
@@ -108,6 +119,15 @@ export class EntryAdding {
     this.#paidByFund = null;
   }
 
+  /** Another merchant was paid another amount. */
+  #leaveBehind(): void {
+    for (const id of typedFields) if (this.#sent !== '' && this.#isAsSent(id)) UiElement.getId(id).value('');
+  }
+
+  #isAsSent(id: string): boolean {
+    return this.#sentTexts.get(id) === readTexts([id])[0][1];
+  }
+
   async #send(add: Adding): Promise<void> {
     if (this.#isPressedTwice()) return;
     // Another device may have taken the chosen category or card away while nothing was touched here.
@@ -115,8 +135,9 @@ export class EntryAdding {
     // What the last try was refused for.
     EventBus.emit('Notification:DismissToast');
     const { typed } = EntryForm;
+    const from = document.activeElement;
     const sending = add();
-    if (!sending) return;
+    if (!sending) return comeBack(from);
     [this.#sent, this.#sentAt, this.#isAnswered] = [typed, Date.now(), false];
     this.#sentTexts = new Map(readTexts(typedFields));
     this.onSent();

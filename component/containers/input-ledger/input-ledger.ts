@@ -110,7 +110,11 @@ export class InputLedger extends Container {
       EntryForm.offerChoices();
       FundChoice.update();
     });
-    for (const type of ['input', 'change']) UiElement.onEvent('addToLedgerInputs', type, 'entryTyped', () => this.#adding.beginNext());
+    UiElement.onEvent('addToLedgerInputs', 'input', 'entryTyped', ({ target }) => this.#adding.beginNext((target as HTMLElement).id));
+    // A field of text tells of its change only when it is left: by then the entry may have been added.
+    UiElement.onEvent('addToLedgerInputs', 'change', 'entryChosen', ({ target }) => {
+      if (!(target as HTMLElement).matches('input, textarea')) this.#adding.beginNext();
+    });
     sendByEnter('addToLedgerInputs');
     MerchantIconPreview.reset({ animate: false });
     EntryForm.configure(EntryForm.mode);
