@@ -63,6 +63,8 @@ export class EntryAdding {
   #isAnswered = true;
   /** Of the form as it stands. */
   #pressedAt = -Infinity;
+  /** Whether the form as it stands was added, and nobody has been asked yet whether they mean it a second time. */
+  #isAdded = false;
   /** What a fund has paid last. */
   #paidByFund: { fund: string; merchant: string } | null = null;
   readonly #modes: Record<ManualEntryMode, Adding> = {
@@ -107,6 +109,7 @@ export class EntryAdding {
   /** Whatever is pressed next is meant for another entry, and nobody waits for an answer before typing that one. */
   beginNext(changed = ''): void {
     this.#pressedAt = -Infinity;
+    this.#isAdded = false;
     this.#sentTexts.delete(changed);
     if (changed === 'merchantInput') this.#leaveBehind();
     if (!this.#isAnswered && EntryForm.typed !== this.#sent) {
@@ -134,10 +137,15 @@ export class EntryAdding {
     EntryForm.offerChoices();
     // What the last try was refused for.
     EventBus.emit('Notification:DismissToast');
+    if (this.#isAdded && !EntryForm.isEmpty) {
+      this.#isAdded = false;
+      return showTransactionWarning('Added Already', 'You have just added this entry. To add it a second time, press once more.');
+    }
     const { typed } = EntryForm;
     const from = document.activeElement;
     const sending = add();
     if (!sending) return comeBack(from);
+    this.#isAdded = true;
     [this.#sent, this.#sentAt, this.#isAnswered] = [typed, Date.now(), false];
     this.#sentTexts = new Map(readTexts(typedFields));
     this.onSent();
@@ -149,7 +157,7 @@ export class EntryAdding {
     const { success } = (await reply.late) ?? reply;
     if (typed !== this.#sent) return;
     this.#isAnswered = true;
-    if (!success) this.#sent = '';
+    if (!success) [this.#sent, this.#isAdded] = ['', false];
     if (!success || typed !== EntryForm.typed) return;
     // Nobody pays a loan twice in a row, and whoever has heard that no answer came might press again by now.
     if (reply.late || EntryForm.mode === 'loanRepay') {

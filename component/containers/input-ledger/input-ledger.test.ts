@@ -270,7 +270,7 @@ test('of an entry that is refused once its form is closed, the person reads whic
   expect(isOpen()).toBe(false);
 });
 
-test('whatever is pressed twice or held pays once, a later press pays again, and a lost answer is asked for again', async () => {
+test('whatever is pressed twice or held pays once, a later press asks, the next one pays again, and a lost answer is asked for again', async () => {
   let answers = 0;
   answer = () => {
     answers += 1;
@@ -287,7 +287,9 @@ test('whatever is pressed twice or held pays once, a later press pays again, and
   field('inputAmount').focus();
   time += 400;
   await userEvent.keyboard('{Enter}');
-  expect(list()).toHaveLength(1);
+  time += 600;
+  await userEvent.click(field('addToLedger'));
+  expect([list().length, warnings]).toEqual([1, [expect.stringMatching(/^Added Already/)]]);
   time += 600;
   await userEvent.click(field('addToLedger'));
   await vi.waitFor(() => expect(sent).toHaveLength(3));
