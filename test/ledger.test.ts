@@ -40,11 +40,13 @@ test('a payment is found, read and deleted; what the server never heard of comes
   await page.locator(`${bill} .transactionDetails`, { hasText: 'Bills' }).first().waitFor();
 
   await choose('#transactionContent > .rowContainer:has(.dpaIndicator)', 'Delete All');
+  await page.locator('.transactionDetachedOverlay .menuItem', { hasText: 'for Good?' }).click();
   await expectCount(count - 12);
   const before = await page.textContent('#disposableValue');
 
   process.kill(application.serverPid!, 'SIGSTOP');
   await choose(bill, 'Delete');
+  await page.locator('.transactionDetachedOverlay .menuItem', { hasText: 'for Good?' }).click();
   await expectCount(count - 13);
   process.kill(application.serverPid!, 'SIGKILL');
   await expectCount(count - 12);

@@ -70,6 +70,8 @@ const deleteRow = (kind: Record<string, string>) =>
         const button = document.querySelector<HTMLElement>('.transactionDetachedOverlay:not([inert]) .deleteSpendingRow');
         const { amount, dpa_total: total, ...row } = button?.dataset ?? {};
         if (!button || Object.entries(wanted).some(([key, value]) => (row[key] ?? '') !== value)) continue;
+        // It asks first.
+        button.click();
         button.click();
         return Math.round(Number(total || amount) * 100);
       }

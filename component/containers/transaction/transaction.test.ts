@@ -313,6 +313,8 @@ test('whoever deletes a row by keyboard goes on from the one that takes its plac
   rowOf('Shop 5')!.querySelector<HTMLElement>('.rowDropDownMenuIcon')!.focus();
   await userEvent.keyboard('{Enter}{ArrowUp}');
   expect(document.activeElement?.textContent).toContain('Delete');
+  await userEvent.keyboard('{Enter}');
+  expect([rowOf('Shop 5') === undefined, document.activeElement?.textContent]).toEqual([false, 'Delete for Good?']);
   (document.activeElement as HTMLElement).click();
   expect(rowOf('Shop 5')).toBeUndefined();
   expect(document.activeElement?.ariaLabel).toBe('Actions for Shop 6');

@@ -177,7 +177,10 @@ export class Transaction extends Container {
     UiEvents.onClick('.brokeragePurchaseArrow', (_event, arrow) => changeBrokeragePurchase(arrow));
     UiEvents.onClick('.rowDropDownMenuIcon', (event, icon) => this.#menus.rowDropdownToggle(icon, event.detail === 0));
     UiEvents.onClick('.transactionGroupSummary', transactionGroupToggle);
-    UiEvents.onClick('.deleteSpendingRow', (_event, button) => {
+    UiEvents.onClick('.deleteSpendingRow', ({ detail }, button) => {
+      if (!button.dataset.isAsked) return askOnceMore(button);
+      // The other half of a double click.
+      if (detail > 1) return;
       // The menu gives the focus back while its row is still there.
       hideOverlay();
       void this.#deletion.deleteTransaction(button);
@@ -203,6 +206,12 @@ export class Transaction extends Container {
     UiElement.onEvent(document, 'keydown', 'badgeKeys', (event) => this.#cards.handleSubscriptionIndicatorKeydown(event));
     UiElement.onEvent(document, 'click', 'badgeClick', (event) => this.#cards.handleSubscriptionIndicatorClick(event));
   }
+}
+
+/** It lies right below "Edit", and nothing brings a payment back. */
+function askOnceMore(button: HTMLElement): void {
+  button.dataset.isAsked = 'true';
+  button.querySelector('span')!.textContent += ' for Good?';
 }
 
 async function openWebsite({ dataset }: HTMLElement): Promise<void> {

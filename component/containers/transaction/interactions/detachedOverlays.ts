@@ -93,12 +93,12 @@ export class DetachedOverlays {
     else if (isTab || isLetter) hide();
   }
 
-  /** Clicks elsewhere close it, and so does a choice from a menu. */
+  /** Clicks elsewhere close it, and so does a choice from a menu, unless that asks first. */
   handleDetachedOverlayDocumentClick({ target }: Event): void {
     if (!this.#active || !(target instanceof Element)) return;
     const { anchor, copy, type } = this.#active;
     const isInside = copy.contains(target);
-    const isChoice = type === 'menu' && isInside && target.closest('.menuItem') !== null;
+    const isChoice = type === 'menu' && isInside && target.closest('.menuItem:not([data-is-asked])') !== null;
     if (isChoice || (!isInside && !anchor.contains(target))) this.hideDetachedOverlay();
   }
 

@@ -30,7 +30,7 @@ export const transactions: Guide = {
         <h2>Edit a payment, or correct a mistake</h2>
         <p>Open the menu at the end of its row, and change the amount, the date or whatever else is wrong. To change many at once, use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
         <h2>Delete a payment</h2>
-        <p>The same menu deletes it. This can’t be undone.</p>
+        <p>Press <strong>Delete</strong> in the same menu, and once more when it asks. This can’t be undone.</p>
         <h2>Duplicate payments</h2>
         <p>If a payment stands there twice, delete one of the two. What you typed and your bank reports as well should count once: Lumeto finds out by itself, or asks you.</p>
         <h2>Why a payment is missing</h2>
