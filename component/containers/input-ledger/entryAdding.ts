@@ -1,7 +1,6 @@
 import { readFields as readTexts } from '#containers/shared-ui/unfinished/formFields';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
-import { ListenerRegistry } from '#core/elements/listeners';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
 import { learnMerchantIcon } from '#core/ledger/merchantIconMap';
@@ -36,13 +35,6 @@ function readFields<Id extends string>(...ids: Id[]): (Record<Id, string> & { am
   const missing = ids.filter((id) => texts[id] === '');
   if (markInvalid([...missing, ...(amount === null ? ['inputAmount'] : []), ...(date ? [] : [SpentDateInput.id])])) return null;
   return { ...texts, amount: amount!, date };
-}
-
-/** Whoever chooses what was missing can press Enter again where they were. */
-function comeBack(from: Element | null): void {
-  const missing = document.activeElement;
-  if (missing === from || !missing?.matches('custom-select')) return;
-  ListenerRegistry.upsertListener(missing, 'select', 'comeBack', () => (from as HTMLElement).focus(), { once: true });
 }
 
 /** Sends what the form holds; null when something is missing there, which the person has been told. */
@@ -90,7 +82,7 @@ export class EntryAdding {
   isFirstPress(field: HTMLInputElement): boolean {
     const isFirst = field !== document.activeElement || field === this.#marked;
     this.#marked = null;
-    return isFirst && this.#sent !== '' && this.#isAsSent(field.id);
+    return isFirst && this.#isAsSent(field.id);
   }
 
   /** Whether what is typed next is a new beginning. */
@@ -111,7 +103,8 @@ export class EntryAdding {
     this.#pressedAt = -Infinity;
     this.#isAdded = false;
     this.#sentTexts.delete(changed);
-    if (changed === 'merchantInput') this.#leaveBehind();
+    // Another merchant was paid another amount.
+    if (changed === 'merchantInput') for (const id of typedFields) if (this.#isAsSent(id)) UiElement.getId(id).value('');
     if (!this.#isAnswered && EntryForm.typed !== this.#sent) {
       this.#isAnswered = true;
       PaymentSpread.reset();
@@ -122,13 +115,8 @@ export class EntryAdding {
     this.#paidByFund = null;
   }
 
-  /** Another merchant was paid another amount. */
-  #leaveBehind(): void {
-    for (const id of typedFields) if (this.#sent !== '' && this.#isAsSent(id)) UiElement.getId(id).value('');
-  }
-
   #isAsSent(id: string): boolean {
-    return this.#sentTexts.get(id) === readTexts([id])[0][1];
+    return this.#sent !== '' && this.#sentTexts.get(id) === readTexts([id])[0][1];
   }
 
   async #send(add: Adding): Promise<void> {
@@ -142,9 +130,8 @@ export class EntryAdding {
       return showTransactionWarning('Added Already', 'You have just added this entry. To add it a second time, press once more.');
     }
     const { typed } = EntryForm;
-    const from = document.activeElement;
     const sending = add();
-    if (!sending) return comeBack(from);
+    if (!sending) return;
     this.#isAdded = true;
     [this.#sent, this.#sentAt, this.#isAnswered] = [typed, Date.now(), false];
     this.#sentTexts = new Map(readTexts(typedFields));

@@ -494,34 +494,6 @@ test('a shop that gave money back brings the category that such an entry had las
   expect(field('category').value, 'typed in full for the first time').toBe('Groceries');
 });
 
-test('a shop that nobody knows is asked for its category, by keys alone, and keeps one that was chosen for it', async () => {
-  goOn();
-  await fillSpending();
-  await userEvent.keyboard('{Enter}');
-  field('merchantInput').select();
-  // Enter in the first field leads to what is still missing, in the order of the form.
-  await userEvent.keyboard('Blue Fig{Enter}');
-  await vi.waitFor(() => expect(document.activeElement).toBe(field('inputAmount')));
-  await userEvent.keyboard('3.40{Enter}');
-  expect([document.activeElement, field('category').value]).toEqual([field('category'), '']);
-  await userEvent.keyboard('gi{Enter}');
-  expect(document.activeElement).toBe(field('inputAmount'));
-  await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(sent).toHaveLength(2));
-  expect(sent[1].body).toMatchObject({ name: 'Blue Fig', amount: 3.4, category: 'Gifts', card: 'Monzo' });
-
-  pick('category', 'Groceries');
-  field('merchantInput').select();
-  await type('merchantInput', 'Corner Shop');
-  expect(field('category').value, 'chosen before the shop').toBe('Groceries');
-  EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
-  pick('category', 'Salary');
-  await userEvent.keyboard('Studio{Tab}100{Enter}');
-  field('merchantInput').select();
-  await type('merchantInput', 'Aunt Ada');
-  expect(field('category').value, 'of other income').toBe('');
-});
-
 test('a refund goes back onto the credit card that paid, and says so', async () => {
   goOn();
   const bought: LedgerEntry = { ledger: 'Spending', name: 'Zara', category: 'Clothes', amount: 80, card: 'Amex', date: '02/03/2026' };

@@ -3,6 +3,7 @@ import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merch
 import { categoriesOf } from '#core/merchants/ownMerchants';
 import { UserState } from '#core/state/userState';
 import { usualCategory } from '#domain/catalogue/findMerchant';
+import { EntryForm } from './entryForm';
 import { MerchantIconPreview, type ChosenIcon } from './merchantIconPreview';
 
 const id = 'merchantInput';
@@ -10,7 +11,7 @@ const regionOf = () => UiElement.getValue('merchantRegion') || UserState.REGION 
 
 const broughtAlong = ['merchantRegion', 'category', 'cardType'];
 
-/** The merchant's field: a merchant brings its category and, from the list, its icon and card too, unless the user has chosen others for this entry. */
+/** The merchant's field: a merchant that is chosen from the list brings its icon, and what else the user hasn't chosen for this entry. */
 export class MerchantField {
   readonly #chosenByHand = new Set<string>();
   #isTaking = false;
@@ -20,12 +21,13 @@ export class MerchantField {
   attach(): void {
     for (const select of broughtAlong)
       UiElement.onEvent(select, 'change', 'chosenByHand', () => this.#isTaking || this.#chosenByHand.add(select));
-    UiElement.onEvent(id, 'input', 'merchantTyped', (event) => {
+    UiElement.onEvent(id, 'input', 'merchantIcon', () => MerchantIconPreview.followTyping(UiElement.getValue(id) ?? ''));
+    // The category of the last purchase would be wrong for a shop that is known. Its card may be meant for all of them.
+    UiElement.onEvent(id, 'change', 'merchantTyped', () => {
       const name = UiElement.getValue(id) ?? '';
-      MerchantIconPreview.followTyping(name);
-      if ((event as unknown as CustomEvent<{ isPicked?: boolean }>).detail?.isPicked) return;
       const own = categoriesOf(name);
-      this.#choose('category', ...(own.length > 0 ? own : [usualCategory(name, regionOf())]));
+      const usual = this.resolver.resolveSelectValue('category', usualCategory(name, regionOf()));
+      this.#choose('category', own.length > 0 ? own : [usual]);
     });
     this.resolver.attach({ input: id, resolveRegion: regionOf, onSelect: (suggestion) => this.#take(suggestion) });
   }
@@ -43,16 +45,18 @@ export class MerchantField {
     const region = suggestion.region || regionOf();
     const known = this.resolver.getLocalMerchant(suggestion.name, region);
     this.showIcon(suggestion);
-    this.#choose('merchantRegion', suggestion.regionLabel || region, regionOf());
-    this.#choose('category', suggestion.category || known.category, ...categoriesOf(suggestion.name));
-    // That of the last purchase may be meant for all of them.
-    this.#choose('cardType', suggestion.card || known.card || UiElement.getValue('cardType'));
+    this.#choose('merchantRegion', [suggestion.regionLabel || region]);
+    this.#choose('category', [suggestion.category || known.category, ...categoriesOf(suggestion.name)]);
+    this.#choose('cardType', [suggestion.card || known.card]);
   }
 
-  /** What the merchant hasn't got is asked for: that of the last purchase would be a guess. Others hear of it as of the user's own choice. */
-  #choose(selectId: string, ...texts: (string | undefined)[]): void {
+  /** Others hear of it as of the user's own choice. */
+  #choose(selectId: string, texts: (string | undefined)[]): void {
+    if (this.#chosenByHand.has(selectId)) return;
     const value = this.resolver.resolveSelectValue(selectId, ...texts);
-    if (this.#chosenByHand.has(selectId) || value === UiElement.getValue(selectId)) return;
+    // What it had has left the settings: that of the last purchase would be a guess.
+    const isGone = !value && EntryForm.mode === 'spending' && texts.some(Boolean);
+    if (value === UiElement.getValue(selectId) || !(value || isGone)) return;
     this.#isTaking = true;
     UiElement.getId(selectId).value(value).trigger('change');
     this.#isTaking = false;

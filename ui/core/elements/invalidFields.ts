@@ -16,12 +16,10 @@ export function unmarkField(field: HTMLElement): void {
   delete field.dataset.marked;
 }
 
-const isBefore = (one: Node, other: Node) => (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
-
-/** Marks all of them and puts the focus on the first in the page; answers whether there was any. */
+/** Marks all of them and puts the focus on the first; answers whether there was any. */
 export function markInvalid(fields: readonly (HTMLElement | string | false | null)[]): boolean {
   const marked = fields.flatMap((field) => (typeof field === 'string' ? document.getElementById(field) : field) || []);
   for (const field of marked) markField(field);
-  marked.toSorted((one, other) => (isBefore(one, other) ? -1 : 1))[0]?.focus();
+  marked[0]?.focus();
   return marked.length > 0;
 }
