@@ -48,7 +48,7 @@ export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): voi
   if (message) return sayAdded(message);
   const [{ ledger, name, category, date, amount, card }] = rows;
   const status = UiElement.getId('manualEntryStatus').text('');
-  // The form keeps its values: whoever wasn't sure and has pressed again reads that it counts twice.
+  // Whoever wasn't sure and has typed it again reads that it counts twice.
   const isEqual = (entry: LedgerEntry) => entry.ledger === ledger && entry.name === name && entry.date === date && entry.amount === amount;
   const count = listOf('transactions').filter((entry) => isEqual(entry) && isPayment(entry)).length;
   const times = count > 1 ? ` ${count} times` : '';

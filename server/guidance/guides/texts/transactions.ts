@@ -58,7 +58,7 @@ export const transactions: Guide = {
         <p>Did you owe something on the card already when you began with Lumeto, or does its bank show another amount? Choose <strong>Credit</strong> under <strong>Ledger</strong>, press <strong>Correct</strong> below your cards, and enter what your bank shows, pending purchases included. Your ledger then has it as <strong>Owed on this day</strong>, with everything older in it, and goes on from there. A linked card does this by itself.</p>
         <h2>Where a refund goes</h2>
         <p>If your bank is linked, or you import its files, a refund comes from there. Otherwise enter it as <strong>Income</strong> of the category <strong>Refund</strong>. If you had paid that shop with a credit card, the money goes back onto it, and the form says so. Was it paid out otherwise? Edit the entry, and choose the place under <strong>Paid Into</strong>.</p>
-        <p>It counts as income, and your budget still holds the whole purchase. To give your budget the money back, don’t enter the refund, but take it off the amount of the purchase.</p>
+        <p>A refund counts as income, and your budget still holds the whole purchase. Should your budget have the money back? Then lower the amount of the purchase instead of entering the refund.</p>
         <h2>Pay in instalments</h2>
         <p><strong>Deferred Payment Allocation</strong> spreads what you paid at once over several months of your spending, such as an annual insurance bill. Enter the amount first, then the number of months. The whole amount leaves your main account on the day of the payment, or is owed on your credit card from then on.</p>
         <p>Does the shop take one instalment a month? Then leave this off, and add each instalment when it is paid.</p>
