@@ -295,7 +295,7 @@ test('whatever is pressed twice or held pays once, a later press asks, the next 
   await vi.waitFor(() => expect(sent).toHaveLength(3));
   const keys = sent.map(({ body }) => body.entryKey);
   expect([keys[1] === keys[2], keys[0] === keys[1], list().length]).toEqual([true, false, 2]);
-  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Tesco is in your ledger 2 times.'));
+  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Tesco is in your ledger 2 times, as Groceries.'));
 });
 
 test('what is typed on after Enter is the next amount, and no longer one', async () => {

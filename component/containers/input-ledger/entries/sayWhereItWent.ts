@@ -54,8 +54,9 @@ export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): voi
   const times = count > 1 ? ` ${count} times` : '';
   // In words: whoever writes the month first would take 04/01 for a day in April.
   const day = date === formatDate() ? '' : ` under ${formatLongDate(date)}`;
-  // Nobody has chosen where a refund goes.
-  const place = isRefund({ category }) ? `, ${card ? `on ${card}` : 'in Main Account'}` : '';
+  // Nobody has chosen where a refund goes, and a shop that nobody knows takes the category of the one before.
+  const refund = card ? `, on ${card}` : ', in Main Account';
+  const place = isRefund({ category }) ? refund : ledger === 'Spending' ? `, as ${category}` : '';
   requestAnimationFrame(() => status.text(`${name} is in your ledger${times}${day}${place}.`));
   status.el?.animate({ opacity: [1, 1, 0], offset: [0, 0.95, 1] }, { duration: statusMs, fill: 'forwards' });
 }
