@@ -10,7 +10,7 @@ const MOST_DAYS = 49;
 const MOST_DAYS_IF_NEW = 100;
 
 /** Of the agreed instalment: many first pay the interest of some days, or a little more than they have to. */
-const [LEAST_PART, MOST_PARTS] = [0.9, 2];
+export const [LEAST_PART, MOST_PARTS] = [0.9, 2];
 
 export interface Beginning {
   /** With what its first payment says of the others. */
@@ -21,7 +21,11 @@ export interface Beginning {
   firstDays: number | null;
   /** From when on a month without a payment was not paid; Infinity while there is none at all. */
   recordedFrom: number;
-  /** When the last instalment is due. */
+  /** Its instalment was due before the user entered the loan, and counts as paid like those before it. */
+  settledMonth: number | null;
+  /** When a month's instalment is due. */
+  dueOn: (month: number) => Day;
+  /** When the last one is. */
   lastDay: Day;
 }
 
@@ -47,12 +51,17 @@ export function beginningOf(loan: Loan, payments: readonly LoanPaymentRecord[]):
   const isKnown = first && (isDueAtOnce || isFirstInstalment(loan, first, agreed));
   const known = isKnown ? { ...loan, monthsLater: month - start - 1 } : loan;
   const [aDay, itsMonth] = first ? [first.day, dueMonth(loan, payments, first.day)] : [startDay, start];
+  const dueOn = (each: number): Day => addMonths(aDay, each - itsMonth);
+  const entered = loan.enteredDay ? dueMonth(loan, payments, loan.enteredDay) : -Infinity;
+  const isSettled = entered > start && entered <= recordedFrom && dueOn(entered) <= loan.enteredDay!;
   return {
     loan: known,
     firstMonth: isKnown ? month : start + 1,
     firstDays: isPaidAtOnce ? daysBetween(startDay, first.day) : null,
     recordedFrom,
-    lastDay: addMonths(aDay, lastAgreedMonth(known) - itsMonth),
+    settledMonth: isSettled ? entered : null,
+    dueOn,
+    lastDay: dueOn(lastAgreedMonth(known)),
   };
 }
 

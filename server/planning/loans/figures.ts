@@ -35,8 +35,7 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
   const start = Math.min(now, ...loans.map(({ schedule }) => schedule[0].month));
   const total = (amountOf: (month: LoanMonth) => Pence, isMeant = (_month: LoanMonth, _loan: KnownLoan): boolean => true): Pence =>
     sumOf(loans.flatMap((loan) => loan.schedule.filter((month) => isMeant(month, loan)).map(amountOf)));
-  const hasCome = ({ month }: LoanMonth, loan: KnownLoan): boolean => month <= loan.now;
-  const accrued = total(({ interest }) => interest, hasCome);
+  const accrued = total(({ interest }) => interest, isCharged);
   const remaining = total(({ interest }) => interest) - accrued;
   const planned = sumOf(loans.map(({ plan }) => interestOf(plan)));
   const isArchived = loans.length === 1 && loans[0].state.isArchived;
@@ -82,7 +81,7 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
       contractualEndDate: loans.length === 0 ? null : monthKey(Math.max(...loans.map(({ lastMonth }) => lastMonth))),
       currentMonthlyPayment: fromPence(sumOf(loans.map((loan) => instalmentOf(loan, today)))),
       recordedRepaymentTotal: fromPence(sumOf(loans.map(({ state }) => toPence(state.repaidAmount)))),
-      interestPaid: fromPence(isArchived ? accrued : accrued - total(capitalisedOf, hasCome)),
+      interestPaid: fromPence(isArchived ? accrued : accrued - total(capitalisedOf, isCharged)),
       interestAccruedToDate: fromPence(accrued),
     },
   };
@@ -99,11 +98,12 @@ function interestSavedBy({ plan, schedule }: KnownLoan): Pence {
 
 const owedOf = ({ state }: KnownLoan): Pence => toPence(state.currentOutstandingBalance);
 
+const isCharged = (month: LoanMonth): boolean => month.isCharged;
+
 const capitalisedOf = ({ interest, paid }: LoanMonth): Pence => Math.max(0, interest - paid);
 
 /** This month counts while its instalment is still expected. */
-const isToPay = ({ month, recorded, paid, due }: LoanMonth, now: number): boolean =>
-  due > 0 && (month > now || (month === now && paid > recorded));
+const isToPay = ({ month, expected, due }: LoanMonth, now: number): boolean => due > 0 && (month > now || (month === now && expected > 0));
 
 /** After a refinance the new one, though it is due from the next month on. The last one is what is left. */
 function instalmentOf({ loan, state, schedule, now }: KnownLoan, today: Day): Pence {

@@ -99,9 +99,8 @@ test('what is owed in the first days of a month clears a loan that is due at the
   await pay(on(2, 2), id, '02/02/2026', 531.85);
   for (const day of [28, 2]) {
     const user = on(day, day === 28 ? 2 : 3);
-    const { currentOutstandingBalance: owed } = (await read(user, id)).summary;
-    expect(owed).toBe(11_585.79);
-    expect(await pay(user, id, day === 28 ? '28/02/2026' : '02/03/2026', owed + 50)).toMatchObject({
+    expect((await read(user, id)).summary.currentOutstandingBalance).toBe(day === 28 ? 11_528.15 : 11_585.79);
+    expect(await pay(user, id, day === 28 ? '28/02/2026' : '02/03/2026', 11_635.79)).toMatchObject({
       message: 'This is more than is owed: £11,585.79 clears Car.',
     });
   }
@@ -142,7 +141,9 @@ test('a year mistyped and put right leaves the loan as it was', async () => {
 });
 
 test('a payment above the debt is refused with the sum that clears the loan, and one dated ahead counts now', async () => {
-  const { user, id } = await openLoan({ startDate: '10/05/2026' });
+  const on = openYear();
+  const { id } = (await on(20, 5).post('/insert/loan/new', { ...CAR, startDate: '10/05/2026' })).loan;
+  const user = on(15, 6);
   expect(await pay(user, id, '12/06/2026', 20_000)).toMatchObject({
     success: false,
     message: 'This is more than is owed: £12,060.00 clears Car.',
@@ -154,12 +155,12 @@ test('a payment above the debt is refused with the sum that clears the loan, and
 });
 
 test('a payment for after the last instalment is refused', async () => {
-  const { user, id } = await openLoan({ startDate: '10/06/2025', duration: 12 });
+  const { user, id } = await openLoan({ startDate: '20/06/2025', duration: 12 });
   expect(await pay(user, id, '12/07/2026', 50)).toMatchObject({ success: false, message: 'Car is paid off by then.' });
 });
 
 test('an overpayment alone leaves this month’s instalment to pay', async () => {
-  const { user, id } = await openLoan();
+  const { user, id } = await openLoan({ startDate: '20/01/2026' });
   const { remainingMonths } = await read(user, id);
   await pay(user, id, '12/06/2026', 10, 10);
   expect((await read(user, id)).remainingMonths).toBe(remainingMonths);

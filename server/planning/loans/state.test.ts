@@ -42,7 +42,9 @@ test.each([
 test.each<[string, LoanPaymentRecord[], number, object]>([
   ['before it starts', [], 20240114, { status: 'upcoming', currentOutstandingBalance: 0 }],
   ['on its first day', [], 20240115, { status: 'active', currentOutstandingBalance: 10_000 }],
-  ['after a month nobody recorded, and the interest of the next', [], 20240301, { status: 'active', currentOutstandingBalance: 9223.86 }],
+  ['after a month nobody recorded', [], 20240314, { status: 'active', currentOutstandingBalance: 9185.59 }],
+  ['when the next instalment is due, with its interest', [], 20240315, { currentOutstandingBalance: 9223.86 }],
+  ['whose instalment came before its day', paid(2, 85_608), 20240301, { currentOutstandingBalance: 8367.78 }],
   ['with an instalment recorded this month', paid(1, 85_608), 20240202, { currentOutstandingBalance: 9185.59 }],
   ['after its end without any record', [], 20250201, { status: 'archived', completedDate: '15/01/2025', currentOutstandingBalance: 0 }],
   [
@@ -106,5 +108,19 @@ test('while February’s instalment is on its way in March, all figures wait for
     return [remainingMonths, summary.interestAccruedToDate, summary.currentOutstandingBalance];
   };
   expect(on(20260301)).toEqual([12, 41.67, 10_041.67]);
-  expect(on(20260306)).toEqual([11, 79.94, 9223.86]);
+  expect(on(20260306)).toEqual([11, 41.67, 9185.59]);
+});
+
+test('what was due before a running loan was entered counts as paid, and nothing changes until the next instalment', () => {
+  const phases = [{ id: 1, startDay: 20250105, months: 60, periods: [{ rate: 0.069 }] }];
+  const on = (enteredDay: number, today: number, payments: LoanPaymentRecord[] = []) =>
+    loanState({ ...car, pence: 1_315_000, phases, enteredDay }, payments, today).currentOutstandingBalance;
+  expect([20270131, 20270201, 20270204].map((today) => on(20270131, today))).toEqual([8425.26, 8425.26, 8425.26]);
+  expect(on(20270131, 20270205), 'due, but not recorded').toBe(8473.71);
+  expect(on(20270131, 20270205, [{ day: 20270205, pence: 25_977 }])).toBe(8213.94);
+  expect(on(20270220, 20270220)).toBe(8213.94);
+  expect(on(20270220, 20270220, [{ day: 20270205, pence: 25_977 }]), 'typed all the same').toBe(8213.94);
+  expect(on(20270220, 20270220, [{ day: 20270220, pence: 821_394 }]), 'paid off by what is shown').toBe(0);
+  expect(on(20270220, 20270320, [{ day: 20270220, pence: 821_394 }]), 'and a month later').toBe(0);
+  expect(on(20270204, 20270204), 'entered before it was due').toBe(8425.26);
 });

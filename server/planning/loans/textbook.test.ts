@@ -25,7 +25,8 @@ interface Column {
   paid: number;
 }
 
-const TODAY = makeDay(2026, 6, 15);
+/** The month's last, so that its interest has come, whenever it is due. */
+const TODAY = makeDay(2026, 6, 30);
 const NOW = 2026 * 12 + 5;
 
 /** A = B · q^n · (q − 1) / (q^n − 1), rounded up; B / n without interest. */
