@@ -137,7 +137,8 @@ export function priceOf({ payments, step }: Contract): Pence {
   const recent = payments.slice(0, RECENT_PAYMENTS).map(({ pence }) => pence);
   const changes = recent.filter((pence, index) => index > 0 && pence !== recent[index - 1]).length;
   const year = payments.slice(0, Math.ceil(12 * paymentsPerMonth(step))).map(({ pence }) => pence);
-  return changes < recent.length / 2 ? recent[0] : sumOf(year) / year.length;
+  const isNewPrice = changes === 1 && areAlike(payments.slice(0, 2), MOST_CHANGE.new);
+  return isNewPrice || changes < recent.length / 2 ? recent[0] : sumOf(year) / year.length;
 }
 
 export const costPerMonth = (contract: Contract): Pence => Math.round(priceOf(contract) * paymentsPerMonth(contract.step));

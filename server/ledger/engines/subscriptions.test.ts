@@ -62,6 +62,11 @@ test.each<[string, Payments, number]>([
     ],
     28.7,
   ],
+  [
+    'of a price that rose with the second payment, the new one',
+    newestFirst([['08/12/2026', 12.99, 'Subscription']], [['08/11/2026', 10.99, 'Subscription']]),
+    12.99,
+  ],
   ['of two insurances in a young ledger, both', newestFirst(contract('02/12/2026', 45, 2), contract('17/12/2026', 20, 2)), 65],
   ['of rent, not the repair in between', newestFirst(contract('01/12/2026', 950), [['17/11/2026', 80]]), 950],
   ['of a year’s price in place of the monthly one, a twelfth', newestFirst([['05/12/2026', 99]], contract('05/11/2026', 9.99)), 8.25],
