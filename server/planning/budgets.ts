@@ -54,8 +54,8 @@ export const budgets: Field = {
 
 /** What the budget engine works on, as the user's data stand now. */
 export function readBudgetData({ store, now }: ServerContext, userId: number): BudgetData {
-  const { fixed } = readConfig(store, userId).spendingBuckets ?? {};
-  return { book: ledgerBook(store, userId), plan: readBudgets(store, userId), today: dayOf(now()), fixed };
+  const { fixed, irregular } = readConfig(store, userId).spendingBuckets ?? {};
+  return { book: ledgerBook(store, userId), plan: readBudgets(store, userId), today: dayOf(now()), fixed, irregular };
 }
 
 /** What is missing or unreadable asks for the running month or year. */

@@ -18,7 +18,8 @@ import { bindBook } from '#server/ledger/book';
 import { forecastMonth } from './forecast';
 
 const fixed = ['Rent', 'Utilities', 'Phone'];
-const categories = [...fixed, 'Groceries', 'Coffee', 'Transport'];
+const irregular = ['Travel'];
+const categories = [...fixed, 'Groceries', 'Coffee', 'Transport', ...irregular];
 
 type Payment = LedgerEntry & { day: Day; ledger: 'Spending' | 'Income' };
 
@@ -58,7 +59,7 @@ function household(from: Day, months: number, rent: Rent = { on: 1 }): Payment[]
 function expectedOn(today: Day, rows: readonly Payment[]): Pence | undefined {
   const lastDate = dateOf(lastDayOfPreviousMonth(addMonths(today, 1)));
   const book = bindBook(rows.filter(({ day }) => day <= today).sort((one, other) => other.day - one.day));
-  return forecastMonth({ book, plan: {}, today, fixed }, categories, lastDate)?.course.at(-1) ?? undefined;
+  return forecastMonth({ book, plan: {}, today, fixed, irregular }, categories, lastDate)?.course.at(-1) ?? undefined;
 }
 
 const spentIn = (first: Day, rows: readonly Payment[]): Pence =>
@@ -115,6 +116,13 @@ test('who moves has one rent, from its second payment on', () => {
 test('a quarterly bill is expected in the month in which it is due', () => {
   const rows = [20260115, 20260415, 20260715, 20261015].map((day) => payment(day, 'Utilities', 120));
   expect([20260901, 20261001].map((today) => expectedOn(today, rows))).toEqual([0, 12_000]);
+});
+
+test('a flight isn’t expected once more, while travelling each month is', () => {
+  const rows = household(20260101, 3);
+  const flights = [20260121, 20260221].map((day) => payment(day, 'Travel', 850.2));
+  const more = (today: Day, count: number) => expectedOn(today, [...rows, ...flights.slice(0, count)])! - expectedOn(today, rows)!;
+  expect([more(20260219, 1), more(20260319, 1), more(20260319, 2)]).toEqual([0, 0, 85_020]);
 });
 
 test.each<[string, Day, Payment[], number]>([

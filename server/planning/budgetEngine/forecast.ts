@@ -34,7 +34,11 @@ type Outlook = (on: number) => number;
  * the weeks before while the ledger knows no whole month. Payments that are entered already count at least. Null while it knows
  * too little, and in the month in which it begins.
  */
-export function forecastMonth({ book, today, fixed = [] }: BudgetData, categories: readonly string[], lastDate: number): Forecast | null {
+export function forecastMonth(
+  { book, today, fixed = [], irregular = [] }: BudgetData,
+  categories: readonly string[],
+  lastDate: number,
+): Forecast | null {
   const [month, date] = [monthIndexOfDay(today), dateOf(today)];
   const earlier = Array.from({ length: MOST_EARLIER_MONTHS }, (_, index) => month - 1 - index).filter((each) => wasKept(book, each));
   const whole = earlier.filter((each) => each >= firstWholeMonth(book));
@@ -54,8 +58,10 @@ export function forecastMonth({ book, today, fixed = [] }: BudgetData, categorie
     // A travel card and nursery fees are no habits, whatever their category.
     const isBill = fixed.includes(category) || others.every((days) => days.filter((pence) => pence > 0).length <= 1);
     const habit = whole.length > 0 ? (on: number) => usual[on] - usual[date] : paceOf(spentOnOthers, date);
+    // Who has booked a flight once won't do so each month.
+    const isExpected = !irregular.includes(category) || isUsual(others.slice(1));
     const outlooks = [
-      isBill ? billOutlook(spentOnOthers, usual, date) : habit,
+      ...(isExpected ? [isBill ? billOutlook(spentOnOthers, usual, date) : habit] : []),
       ...running.map((contract) => contractOutlook(contract, today)),
     ];
     const spent = cumulate(dailySpend(book, month, [category]));
@@ -75,6 +81,11 @@ function spendBeside(contracts: readonly Contract<Paid>[], book: LedgerBook, mon
   for (const { day, pence, entry } of contracts.flatMap(({ payments }) => payments))
     if (monthIndexOfDay(day) === month && entry.category === category && counts(entry)) days[dateOf(day)] -= pence;
   return days;
+}
+
+/** Whether something was spent in most of these months, and not in one alone. */
+function isUsual(months: readonly (readonly Pence[])[]): boolean {
+  return months.filter((days) => days.some((pence) => pence > 0)).length > Math.max(1, months.length / 2);
 }
 
 /** By the calendar two payments may come in one month, and none in the next. */

@@ -32,7 +32,7 @@ function openDemo(today: Day) {
   return {
     ledger,
     cards: demo.cards,
-    data: { book: bindBook(ledger), plan: demo.budgets, today, fixed: demo.config.spendingBuckets!.fixed },
+    data: { book: bindBook(ledger), plan: demo.budgets, today, ...demo.config.spendingBuckets },
   };
 }
 

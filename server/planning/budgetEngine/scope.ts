@@ -11,6 +11,8 @@ export interface BudgetData {
   today: Day;
   /** Categories that are paid on their own dates, whatever the user does on a day. */
   fixed?: readonly string[];
+  /** Categories in which many a month has nothing. */
+  irregular?: readonly string[];
 }
 
 /** [0] is all months, [1] all years. */
