@@ -32,7 +32,12 @@ export interface BudgetScope {
 }
 
 /** What may be spent, and on what, in each year in which there is a budget for it. */
-export type Allowance = ReadonlyMap<number, { monthly: Pence; categories: readonly string[] }>;
+export type Allowance = ReadonlyMap<number, Allowed>;
+
+interface Allowed {
+  monthly: Pence;
+  categories: readonly string[];
+}
 
 export interface ScopedBudget {
   name: string;
@@ -72,20 +77,26 @@ export function budgetsIn(plan: BudgetPlan, years: readonly number[]): ScopedBud
   });
 }
 
-/** Several budgets as one. What two of them cover is spent once. */
+/** Several budgets as one. What two of them cover is spent once, and one for part of another's categories adds no money to it. */
 export function together(budgets: readonly ScopedBudget[], years: readonly number[]): Allowance {
   const standing = years.map((year) => [year, budgets.flatMap(({ allowance }) => allowance.get(year) ?? [])] as const);
+  const limits = (allowed: readonly Allowed[]) => allowed.filter((each) => !allowed.some((other) => isPartOf(each, other)));
   return new Map(
     standing
       .filter(([, allowed]) => allowed.length > 0)
       .map(([year, allowed]) => [
         year,
         {
-          monthly: sumOf(allowed.map(({ monthly }) => monthly)),
+          monthly: sumOf(limits(allowed).map(({ monthly }) => monthly)),
           categories: [...new Set(allowed.flatMap(({ categories }) => categories))],
         },
       ]),
   );
+}
+
+function isPartOf(part: Allowed, whole: Allowed): boolean {
+  const isNarrower = part.categories.length > 0 && part.categories.length < whole.categories.length;
+  return isNarrower && part.monthly <= whole.monthly && part.categories.every((each) => whole.categories.includes(each));
 }
 
 function ascending(numbers: readonly number[]): number[] {
