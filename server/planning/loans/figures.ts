@@ -65,7 +65,7 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
         },
       },
       negAmortAlert: alertFor(loans),
-      monthsFromStart: now - start,
+      monthsFromStart: Math.max(start, ...loans.map(lastPaidMonth)) - start,
     },
     LE_ratio: equityRatio(loans),
     remainingMonths: Math.max(0, ...loans.map(({ schedule, now: current }) => schedule.filter((month) => isToPay(month, current)).length)),
@@ -101,6 +101,10 @@ const owedOf = ({ state }: KnownLoan): Pence => toPence(state.currentOutstanding
 const isCharged = (month: LoanMonth): boolean => month.isCharged;
 
 const capitalisedOf = ({ interest, paid }: LoanMonth): Pence => Math.max(0, interest - paid);
+
+/** What is owed today is the balance after that month. */
+const lastPaidMonth = ({ schedule, now }: KnownLoan): number =>
+  schedule.some(({ month, expected }) => month === now && expected > 0) ? now - 1 : now;
 
 /** This month counts while its instalment is still expected. */
 const isToPay = ({ month, expected, due }: LoanMonth, now: number): boolean => due > 0 && (month > now || (month === now && expected > 0));

@@ -104,11 +104,11 @@ test('a loan that was entered later is not overdue before the date on which it i
 test('while February’s instalment is on its way in March, all figures wait for it', () => {
   const loan = { ...car, phases: [{ ...car.phases[0], startDay: 20260131 }] };
   const on = (today: number) => {
-    const { remainingMonths, summary } = loanFigures([knowLoan(loan, [], today)], today);
-    return [remainingMonths, summary.interestAccruedToDate, summary.currentOutstandingBalance];
+    const { remainingMonths, summary, computed } = loanFigures([knowLoan(loan, [], today)], today);
+    return [remainingMonths, computed.monthsFromStart, summary.interestAccruedToDate, summary.currentOutstandingBalance];
   };
-  expect(on(20260301)).toEqual([12, 41.67, 10_041.67]);
-  expect(on(20260306)).toEqual([11, 41.67, 9185.59]);
+  expect(on(20260301)).toEqual([12, 0, 41.67, 10_041.67]);
+  expect(on(20260306)).toEqual([11, 1, 41.67, 9185.59]);
 });
 
 test('what was due before a running loan was entered counts as paid, and nothing changes until the next instalment', () => {
