@@ -135,7 +135,9 @@ const loanForms: readonly Guide[] = [
     text: `
       <p>Use this when your loan gets a new rate. Everything before that date stays as it was.</p>
       <h2>Choose the new terms</h2>
-      <p>Enter the rate and the date from which it holds. Then keep the date on which the loan ends, choose a shorter term, or keep what you pay each month.</p>`,
+      <p>Enter the rate and the date from which it holds. Then keep the date on which the loan ends, choose a shorter term, or keep what you pay each month.</p>
+      <h2>Correct a mistake</h2>
+      <p>If you mistyped the amount, the length or the start, delete the loan and add it again. That deletes its payments, too, so enter them once more.</p>`,
   },
   {
     id: 'loanRepayment',
