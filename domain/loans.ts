@@ -65,7 +65,7 @@ export interface LoanComputation {
   accum: { metrics: LoanAccumMetrics };
   /** Names the loan whose payments won't cover its interest. */
   negAmortAlert: { loan?: string };
-  /** From the first month of the schedule to the last one whose instalment isn't still to come. */
+  /** From the first month of the schedule to this one. */
   monthsFromStart: number;
 }
 

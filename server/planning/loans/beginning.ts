@@ -10,7 +10,7 @@ const MOST_DAYS = 49;
 const MOST_DAYS_IF_NEW = 100;
 
 /** Of the agreed instalment: many first pay the interest of some days, or a little more than they have to. */
-export const [LEAST_PART, MOST_PARTS] = [0.9, 2];
+const [LEAST_PART, MOST_PARTS] = [0.9, 2];
 
 export interface Beginning {
   /** With what its first payment says of the others. */
@@ -19,10 +19,10 @@ export interface Beginning {
   firstMonth: number;
   /** The days whose interest that one bears; null for a month's. */
   firstDays: number | null;
+  /** The first month whose instalment wasn't due yet when the user entered the loan. Those before count as paid. */
+  followedFrom: number;
   /** From when on a month without a payment was not paid; Infinity while there is none at all. */
   recordedFrom: number;
-  /** Its instalment was due before the user entered the loan, and counts as paid like those before it. */
-  settledMonth: number | null;
   /** When a month's instalment is due. */
   dueOn: (month: number) => Day;
   /** When the last one is. */
@@ -52,21 +52,21 @@ export function beginningOf(loan: Loan, payments: readonly LoanPaymentRecord[]):
   const known = isKnown ? { ...loan, monthsLater: month - start - 1 } : loan;
   const [aDay, itsMonth] = first ? [first.day, dueMonth(loan, payments, first.day)] : [startDay, start];
   const dueOn = (each: number): Day => addMonths(aDay, each - itsMonth);
-  const entered = loan.enteredDay ? dueMonth(loan, payments, loan.enteredDay) : -Infinity;
-  const isSettled = entered > start && entered <= recordedFrom && dueOn(entered) <= loan.enteredDay!;
+  const entered = loan.enteredDay ? dueMonth(loan, payments, loan.enteredDay) : start;
+  const wasDue = entered > start && dueOn(entered) <= loan.enteredDay!;
   return {
     loan: known,
     firstMonth: isKnown ? month : start + 1,
     firstDays: isPaidAtOnce ? daysBetween(startDay, first.day) : null,
+    followedFrom: wasDue ? entered + 1 : start,
     recordedFrom,
-    settledMonth: isSettled ? entered : null,
     dueOn,
     lastDay: dueOn(lastAgreedMonth(known)),
   };
 }
 
 function isFirstInstalment({ phases: [{ startDay }], enteredDay }: Loan, payment: LoanPaymentRecord, agreed: Pence): boolean {
-  const isNew = enteredDay && enteredDay <= addMonths(startDay, 1) && regularPart(payment) < MOST_PARTS * agreed;
+  const isNew = enteredDay && enteredDay < addMonths(startDay, 1) && regularPart(payment) < MOST_PARTS * agreed;
   return daysBetween(startDay, payment.day) <= (isNew ? MOST_DAYS_IF_NEW : MOST_DAYS);
 }
 

@@ -3,9 +3,8 @@ import type { LoanEquityRatio, LoanFigures, LoanRecord, RateStructure } from '#d
 import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
 import { lastAgreedMonth, type Loan } from './agreement';
 import { beginningOf } from './beginning';
-import { dueMonth } from './dueMonth';
 import { addUpMonths, isNegAmort, monthKey } from './months';
-import { loanPlan, loanSchedule, type LoanMonth, type LoanPaymentRecord } from './schedule';
+import { loanPlan, loanSchedule, runningMonth, type LoanMonth, type LoanPaymentRecord } from './schedule';
 import { loanState } from './state';
 
 /** A loan with all that is known of it. */
@@ -16,26 +15,28 @@ interface KnownLoan {
   plan: readonly LoanMonth[];
   /** Of the last agreed instalment. */
   lastMonth: number;
-  /** Whose instalment is on its way, or has come: in the first days of a month it may be the one before. */
+  /** Whose instalment comes next, or has come. */
   now: number;
 }
 
 export function knowLoan(loan: Loan, payments: readonly LoanPaymentRecord[], today: Day): KnownLoan {
   const schedule = loanSchedule(loan, payments, today);
   const state = loanState(loan, payments, today, schedule);
-  const lastMonth = lastAgreedMonth(beginningOf(loan, payments).loan);
-  return { loan, state, schedule, plan: loanPlan(loan, payments), lastMonth, now: dueMonth(loan, payments, today) };
+  const beginning = beginningOf(loan, payments);
+  const [lastMonth, now] = [lastAgreedMonth(beginning.loan), runningMonth(beginning, payments, today)];
+  return { loan, state, schedule, plan: loanPlan(loan, payments), lastMonth, now };
 }
 
 /** The loans that count together: upcoming and finished ones have analytics of their own. */
 export const isRunning = ({ state: { status } }: KnownLoan): boolean => status === 'active' || status === 'overdue';
 
 export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigures {
-  const now = loans.length === 0 ? monthIndexOfDay(today) : Math.max(...loans.map((loan) => loan.now));
+  const now = monthIndexOfDay(today);
   const start = Math.min(now, ...loans.map(({ schedule }) => schedule[0].month));
-  const total = (amountOf: (month: LoanMonth) => Pence, isMeant = (_month: LoanMonth, _loan: KnownLoan): boolean => true): Pence =>
-    sumOf(loans.flatMap((loan) => loan.schedule.filter((month) => isMeant(month, loan)).map(amountOf)));
-  const accrued = total(({ interest }) => interest, isCharged);
+  const total = (amountOf: (month: LoanMonth) => Pence, isMeant = (_month: LoanMonth): boolean => true): Pence =>
+    sumOf(loans.flatMap(({ schedule }) => schedule.filter(isMeant).map(amountOf)));
+  const hasCome = (month: LoanMonth): boolean => month.hasCome;
+  const accrued = total(({ interest }) => interest, hasCome);
   const remaining = total(({ interest }) => interest) - accrued;
   const planned = sumOf(loans.map(({ plan }) => interestOf(plan)));
   const isArchived = loans.length === 1 && loans[0].state.isArchived;
@@ -65,7 +66,7 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
         },
       },
       negAmortAlert: alertFor(loans),
-      monthsFromStart: Math.max(start, ...loans.map(lastPaidMonth)) - start,
+      monthsFromStart: now - start,
     },
     LE_ratio: equityRatio(loans),
     remainingMonths: Math.max(0, ...loans.map(({ schedule, now: current }) => schedule.filter((month) => isToPay(month, current)).length)),
@@ -81,7 +82,7 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
       contractualEndDate: loans.length === 0 ? null : monthKey(Math.max(...loans.map(({ lastMonth }) => lastMonth))),
       currentMonthlyPayment: fromPence(sumOf(loans.map((loan) => instalmentOf(loan, today)))),
       recordedRepaymentTotal: fromPence(sumOf(loans.map(({ state }) => toPence(state.repaidAmount)))),
-      interestPaid: fromPence(isArchived ? accrued : accrued - total(capitalisedOf, isCharged)),
+      interestPaid: fromPence(isArchived ? accrued : accrued - total(capitalisedOf, hasCome)),
       interestAccruedToDate: fromPence(accrued),
     },
   };
@@ -98,16 +99,11 @@ function interestSavedBy({ plan, schedule }: KnownLoan): Pence {
 
 const owedOf = ({ state }: KnownLoan): Pence => toPence(state.currentOutstandingBalance);
 
-const isCharged = (month: LoanMonth): boolean => month.isCharged;
-
 const capitalisedOf = ({ interest, paid }: LoanMonth): Pence => Math.max(0, interest - paid);
 
-/** What is owed today is the balance after that month. */
-const lastPaidMonth = ({ schedule, now }: KnownLoan): number =>
-  schedule.some(({ month, expected }) => month === now && expected > 0) ? now - 1 : now;
-
 /** This month counts while its instalment is still expected. */
-const isToPay = ({ month, expected, due }: LoanMonth, now: number): boolean => due > 0 && (month > now || (month === now && expected > 0));
+const isToPay = ({ month, recorded, paid, due }: LoanMonth, now: number): boolean =>
+  due > 0 && (month > now || (month === now && paid > recorded));
 
 /** After a refinance the new one, though it is due from the next month on. The last one is what is left. */
 function instalmentOf({ loan, state, schedule, now }: KnownLoan, today: Day): Pence {

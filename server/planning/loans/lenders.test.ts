@@ -116,14 +116,13 @@ test('what is paid beside the instalments in a loan’s first days lowers its de
   expect(loanState(loan, payments, 20261130).currentOutstandingBalance).toBe(700);
 });
 
-test.each([
-  ['in that month', 20260131, [20260128]],
-  ['later, with others after it', 20260315, [20260128, 20260228]],
-])('deleting the payment of a loan’s first month makes nobody richer: %s', (_when, today, days) => {
+test('deleting the payment of a loan’s first month leaves it as it was before, and later makes nobody richer', () => {
+  const [today, days] = [20260315, [20260128, 20260228]];
   const mortgage = agreementOf({ ...late, rate: 0.045 }, 20260101, 18_000_000, 300);
   const payments = days.map((day) => ({ day, pence: 100_050 }));
   const worth = (loan: Loan, made: LoanPaymentRecord[]) =>
     -outstandingOn(loan, made, loanSchedule(loan, made, today), today) - 100_050 * made.length;
   const recordedFrom = 2026 * 12;
+  expect(loanState({ ...mortgage, recordedFrom }, [], 20260131).currentOutstandingBalance).toBe(180_000);
   expect(worth({ ...mortgage, recordedFrom }, payments.slice(1))).toBeLessThanOrEqual(worth(mortgage, payments));
 });

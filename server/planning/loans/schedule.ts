@@ -2,7 +2,7 @@ import { addMonths, daysBetween, monthIndexOfDay, type Day } from '#domain/dates
 import { sumOf, type Pence } from '#domain/money';
 import { MONTH_DAYS, RECENT_PAYMENTS, stepOf } from '#server/ledger/engines/contractSteps';
 import { instalment, interestOfDays, interestOn, lastAgreedMonth, termsOf, type Loan, type Terms } from './agreement';
-import { beginningOf, MOST_PARTS, type Beginning } from './beginning';
+import { beginningOf, type Beginning } from './beginning';
 import { dueMonth, isRegular } from './dueMonth';
 
 export interface LoanPaymentRecord {
@@ -25,10 +25,8 @@ export interface LoanMonth {
   recorded: Pence;
   /** At the end of the month. */
   balance: Pence;
-  /** Its interest is owed by today: it comes with the instalment. */
-  isCharged: boolean;
-  /** Of `paid`, what is still to come. */
-  expected: Pence;
+  /** Its instalment was due or paid by today, and its interest is owed with that. */
+  hasCome: boolean;
   /** What has to be paid today, or had to at the end of an earlier month, for nothing to be left. */
   owed: Pence;
   /** The instalment from here on. */
@@ -94,14 +92,19 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
 
 /** The loan as it was agreed on, whatever has been paid since. */
 export function loanPlan(loan: Loan, payments: readonly LoanPaymentRecord[] = []): LoanMonth[] {
-  return follow(beginningOf(loan, payments), [], loan.phases[0].startDay);
+  return follow({ ...beginningOf(loan, payments), recordedFrom: Infinity }, [], loan.phases[0].startDay);
+}
+
+/** Whose instalment comes next, or has come: in the first days of a month it may be the one before. */
+export function runningMonth({ loan, followedFrom }: Beginning, payments: readonly LoanPaymentRecord[], today: Day): number {
+  return Math.max(followedFrom, dueMonth(loan, payments, today));
 }
 
 function follow(beginning: Beginning, payments: readonly LoanPaymentRecord[], today: Day): LoanMonth[] {
-  const { loan, recordedFrom, settledMonth } = beginning;
+  const { loan, recordedFrom } = beginning;
   const [{ startDay }] = loan.phases;
   const recorded = sumByMonth(loan, payments);
-  const [start, now] = [monthIndexOfDay(startDay), dueMonth(loan, payments, today)];
+  const [start, now] = [monthIndexOfDay(startDay), runningMonth(beginning, payments, today)];
   const lastMonth = Math.max(lastAgreedMonth(loan) + MONTHS_PAST_END, now);
   const paidAfter = (end: number): Pence =>
     sumOf([...recorded].filter(([month]) => month > end).map(([, { regular, extra }]) => regular + extra));
@@ -112,18 +115,13 @@ function follow(beginning: Beginning, payments: readonly LoanPaymentRecord[], to
   let debt: Debt = { balance: loan.pence, byDay: { day: startDay, pence: loan.pence }, byMonth: loan.pence, instalment: 0 };
   for (let month = start; month === start || (debt.balance > 0 && month <= lastMonth); month += 1) {
     const asked = ask(beginning, debt, month);
-    const isSettled = month === settledMonth;
-    const isPast = month < now || isSettled;
-    const isAgreed = month < recordedFrom || month >= now || isSettled;
-    const received = receive(recorded.get(month), isAgreed ? asked.due : 0, isSettled);
+    const isAgreed = month < recordedFrom || month >= now;
+    const received = receive(recorded.get(month), isAgreed ? asked.due : 0);
     const { interest, ...left } = close(debt, asked, received, { pence: loan.pence, start: startDay, instalments: month - start });
     const [rest, made] = [debt.balance + interest, received.regular + received.extra];
     const paid = rest - left.balance;
-    const expected = isPast ? 0 : paid - Math.min(made, paid);
-    const isCharged = isPast || (month === now && (made + paidAhead > 0 || beginning.dueOn(month) <= today));
-    const runsUp = left.balance > 0 && (month === start ? asked.due === 0 : month === beginning.firstMonth && !isCharged);
-    const accrued = runsUp ? interestOfDays(debt.balance, asked.rate, daysBetween(startDay, today)) : 0;
-    const charged = isCharged ? interest + accrued : Math.min(interest, accrued);
+    const hasCome = month < now || (month === now && (made + paidAhead > 0 || beginning.dueOn(month) <= today));
+    const owed = (hasCome ? rest : debt.balance) - made - paidAhead;
     debt = { ...left, ...adapt(left.balance, asked, received, { isOver: month < now, weekly }) };
     months.push({
       month,
@@ -133,11 +131,10 @@ function follow(beginning: Beginning, payments: readonly LoanPaymentRecord[], to
       overpaid: Math.min(received.extra, paid),
       recorded: made,
       balance: left.balance,
-      isCharged,
-      expected,
-      owed: month < now ? left.balance : Math.max(0, left.balance + expected - interest + charged - paidAhead),
+      hasCome,
+      owed: month < now ? left.balance : Math.max(0, owed),
       instalment: debt.instalment,
-      surplus: Math.max(0, made + (isPast ? received.assumed : 0) - rest),
+      surplus: Math.max(0, made + (month < now ? received.assumed : 0) - rest),
       late: month < monthIndexOfDay(today) ? received.late : 0,
     });
   }
@@ -158,12 +155,9 @@ function ask({ loan, firstMonth, firstDays }: Beginning, { balance, instalment: 
   return { ...terms, instalment: agreed, interest, due: isLast ? rest : Math.min(agreed, rest) };
 }
 
-/**
- * An instalment comes in parts, too: what is missing may follow until the month is over. Where it was settled before, a payment
- * that is far higher came beside it.
- */
-function receive(recorded: Received = nothing, agreed: Pence, isSettled: boolean): Received {
-  const missing = isSettled && recorded.regular >= MOST_PARTS * agreed ? agreed : agreed - recorded.regular;
+/** An instalment comes in parts, too: what is missing may follow until the month is over. */
+function receive(recorded: Received = nothing, agreed: Pence): Received {
+  const missing = agreed - recorded.regular;
   return missing > agreed * USUAL_PART ? { ...recorded, assumed: missing } : recorded;
 }
 

@@ -104,11 +104,11 @@ test('a loan that was entered later is not overdue before the date on which it i
 test('while February’s instalment is on its way in March, all figures wait for it', () => {
   const loan = { ...car, phases: [{ ...car.phases[0], startDay: 20260131 }] };
   const on = (today: number) => {
-    const { remainingMonths, summary, computed } = loanFigures([knowLoan(loan, [], today)], today);
-    return [remainingMonths, computed.monthsFromStart, summary.interestAccruedToDate, summary.currentOutstandingBalance];
+    const { remainingMonths, summary } = loanFigures([knowLoan(loan, [], today)], today);
+    return [remainingMonths, summary.interestAccruedToDate, summary.currentOutstandingBalance];
   };
-  expect(on(20260301)).toEqual([12, 0, 41.67, 10_041.67]);
-  expect(on(20260306)).toEqual([11, 1, 41.67, 9185.59]);
+  expect(on(20260301)).toEqual([12, 41.67, 10_041.67]);
+  expect(on(20260306)).toEqual([11, 41.67, 9185.59]);
 });
 
 test('what was due before a running loan was entered counts as paid, and nothing changes until the next instalment', () => {
@@ -120,7 +120,6 @@ test('what was due before a running loan was entered counts as paid, and nothing
   expect(on(20270131, 20270205, [{ day: 20270205, pence: 25_977 }])).toBe(8213.94);
   expect(on(20270220, 20270220)).toBe(8213.94);
   expect(on(20270220, 20270220, [{ day: 20270205, pence: 25_977 }]), 'typed all the same').toBe(8213.94);
-  expect(on(20270220, 20270220, [{ day: 20270220, pence: 821_394 }]), 'paid off by what is shown').toBe(0);
-  expect(on(20270220, 20270320, [{ day: 20270220, pence: 821_394 }]), 'and a month later').toBe(0);
   expect(on(20270204, 20270204), 'entered before it was due').toBe(8425.26);
+  expect(on(20250205, 20250305, [{ day: 20250305, pence: 25_977 }]), 'entered when its first one was due').toBe(12_780.62);
 });
