@@ -434,18 +434,6 @@ test('the focus is back at its budget after a change, under a new name too', asy
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
 
-test('what was ticked in the settings isn’t lost without a word', async () => {
-  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
-  document.querySelector<HTMLElement>('[data-budget_settings_name="Fun"]')!.click();
-  document.querySelector<HTMLElement>('[data-budget_settings_category="食品"]')!.click();
-  const close = () => {
-    byId('budgetSettingsClose').click();
-    return byId('budgetSettingsPopup').ariaHidden;
-  };
-  expect([close(), warnings, close()]).toEqual(['false', [expect.stringMatching('^Changes Not Saved: Press ✓')], 'true']);
-  EventBus.emit('Budget:CollapseRequested', { animate: false });
-});
-
 test('the last budget stays on the preview, and a budget keeps a category', async () => {
   stored = { [year]: { Food: budget(400, 'Food') } };
   fillBudgets(structuredClone(stored));

@@ -50,14 +50,12 @@ const panels = ['budgetManageCategories', 'budgetEditOpen'];
 
 /** The settings of one budget: its categories, its name and amount, its place on the preview, and its end. */
 export class BudgetActions {
-  readonly #keyboard = new DialogKeyboard(() => this.#leave());
+  readonly #keyboard = new DialogKeyboard(() => this.close());
   readonly #service = new LumetoService();
   #activeBudget: ActiveBudget | null = null;
   /** Sent, but never answered: the name that the budget would have, none after a deletion. */
   #unanswered: { name?: string } | null = null;
   #isSaving = false;
-  /** Closing once more leaves out what was changed. */
-  #isWarned = false;
 
   constructor(private readonly host: SettingsHost) {}
 
@@ -65,7 +63,7 @@ export class BudgetActions {
     element('editBudgetAmount').setInputBehaviour('num');
     takeBudgetName('editBudgetName');
     UiEvents.onClick('.budgetDropdownIcon', (_event, { dataset }) => this.openSettings(dataset.budget_settings_name!));
-    UiEvents.onClick('#budgetSettingsClose', () => this.#leave());
+    UiEvents.onClick('#budgetSettingsClose', () => this.close());
     UiEvents.onClick('#budgetSettingsSave', () => this.saveSettings());
     UiEvents.onClick('#budgetSettingsDelete', () => this.deleteBudget());
     UiEvents.onClick('#budgetManageCategories', () => togglePanel('budgetManageCategories'));
@@ -74,7 +72,6 @@ export class BudgetActions {
     });
     const followInput = () => {
       element('editBudgetStatus').text('');
-      this.#isWarned = false;
       this.#updateDirtyState();
     };
     UiElement.onEvent(POPUP, 'input', 'Budget:settingsInput', followInput);
@@ -105,16 +102,8 @@ export class BudgetActions {
     this.#setOpen(true);
   }
 
-  #leave(): void {
-    if (this.#isSaving || this.#isWarned || !this.#isDirty()) return this.close();
-    this.#isWarned = true;
-    document.getElementById('budgetSettingsSave')!.focus();
-    showBudgetWarning('Changes Not Saved', 'Press ✓ to save them, or close once more to leave them out.');
-  }
-
   close(): void {
     if (this.#isSaving || !this.#activeBudget) return;
-    this.#isWarned = false;
     this.#setOpen(false);
     // Its card may have been written anew meanwhile.
     if (document.activeElement === document.body) gearOf(this.#activeBudget.name)?.focus({ preventScroll: true });
