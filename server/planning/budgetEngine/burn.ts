@@ -5,7 +5,7 @@ import { firstDay, firstWholeMonth, type LedgerBook } from '#server/ledger/book'
 import { burnWords, type BurnWords } from './burnWords';
 import { forecastMonth } from './forecast';
 import { monthsOfScope, type Allowance, type BudgetData, type BudgetScope } from './scope';
-import { cumulate, dailySpend, figuresOfMonths, livedMonths } from './spend';
+import { cumulate, dailySpend, figuresOfMonths } from './spend';
 
 type Line = (number | null)[];
 
@@ -27,9 +27,7 @@ export function burnInsights(
   if (others.length === 0) return allowance.has(yearOfMonth(month)) ? { monthly: oneMonth(data, month, allowance, currency) } : {};
 
   const hasYears = scope.months.length === 12 && scope.years.length > 1;
-  const months = monthsOfScope(scope, [...allowance.keys()]);
-  const lived = livedMonths(data, months, allowance);
-  const shared = { ...describe(data, lived.length > 0 ? lived : months, allowance, currency), canToggleGranularity: hasYears };
+  const shared = { ...describe(data, monthsOfScope(scope, [...allowance.keys()]), allowance, currency), canToggleGranularity: hasYears };
   return {
     monthly: { ...shared, graphMode: 'monthly', chart: monthByMonth(data, scope, allowance) },
     ...(hasYears && { yearly: { ...shared, graphMode: 'yearly', chart: yearByYear(data, allowance) } }),

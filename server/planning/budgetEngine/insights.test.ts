@@ -77,20 +77,11 @@ test('what two budgets cover is spent once, and only in the years in which they 
   expect(Object.keys(all.previewBurnInsights)).toEqual([ALL_BUDGETS, 'constructor', 'Food']);
 });
 
-test('a budget for part of another adds no money to it, and of two months list and graph judge the same one', () => {
+test('a budget for part of another adds no money to it', () => {
   const plan = { 2027: { Groceries: budget(300, 'Food'), Everything: budget(2000, 'Food', 'Rent'), Fun: budget(50, 'Cinema') } };
-  const rows = [book(['01/01/2027', 2747.17, 'Rent']), book(['03/02/2027', 1101.96, 'Rent'])];
-  const data = { plan, today: 20270219, book: new Map(rows.flatMap((month) => [...month])) };
-  const { lived, budgetStats, previewBurnInsights } = budgetInsights(data, query([1, 2], [2027]));
-  expect([lived, budgetStats[1].lived]).toMatchObject([
-    { total: 2050, spent: 2747.17 },
-    { total: 2000, spent: 2747.17 },
-  ]);
-  expect([ALL_BUDGETS, 'Everything'].map((name) => previewBurnInsights[name].monthly!.headline)).toEqual([
-    'Finished £697.17 over budget',
-    'Finished £747.17 over budget',
-  ]);
-  expect(previewBurnInsights.Everything.monthly!.narrative).toBe('£2,747.17 of £2,000.00 spent in January 2027.');
+  const data = { plan, today: 20270219, book: book(['01/01/2027', 2747.17, 'Rent']) };
+  const { totalBudget, previewBurnInsights } = budgetInsights(data, query([1], [2027]));
+  expect([totalBudget, previewBurnInsights[ALL_BUDGETS].monthly!.headline]).toEqual([2050, 'Finished £697.17 over budget']);
 });
 
 test('the running month is read by day, week and month, and compared with the same days', () => {

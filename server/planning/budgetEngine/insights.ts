@@ -1,7 +1,7 @@
 import { ALL_BUDGETS, type BudgetInsights, type BudgetStat, type PeriodSpend } from '#domain/budgets';
 import { addDays, dateOf, daysInMonth, monthIndexOfDay, weekdayOf, yearOf, yearOfMonth, type Day } from '#domain/dates';
 import { fromPence, sumOf, type Pence } from '#domain/money';
-import { firstWholeMonth } from '#server/ledger/book';
+import { firstMonth, firstWholeMonth } from '#server/ledger/book';
 import { burnInsights } from './burn';
 import { FEWEST_DAYS } from './forecast';
 import {
@@ -15,7 +15,7 @@ import {
   type BudgetScope,
   type ScopedBudget,
 } from './scope';
-import { countSpending, dailySpend, figuresOfMonths, livedMonths } from './spend';
+import { countSpending, dailySpend, figuresOfMonths } from './spend';
 
 /** How the budgets of the chosen months and years stand. */
 export function budgetInsights(data: BudgetData, query: BudgetQuery): BudgetInsights {
@@ -89,6 +89,21 @@ function figuresOf(
     },
     periodSpend: isRunningMonth ? periodSpend(data, allowance.get(yearOf(today))?.categories ?? []) : undefined,
   };
+}
+
+/**
+ * Those that are over and that the ledger knows whole; as long as there is none, what the others have come to. Beside whole
+ * ones they would count as cheap months, unless they are overspent already.
+ */
+function livedMonths({ book, today }: BudgetData, months: readonly number[], allowance: Allowance): number[] {
+  const begun = months.filter((month) => month <= monthIndexOfDay(today) && month >= firstMonth(book));
+  const isOverspent = (month: number): boolean => {
+    const { limit, spent } = figuresOfMonths(book, allowance, [month]);
+    return spent > limit;
+  };
+  const isWhole = (month: number): boolean => month >= firstWholeMonth(book) && month < monthIndexOfDay(addDays(today, 1));
+  const judged = begun.filter((month) => isWhole(month) || isOverspent(month));
+  return judged.length > 0 ? judged : begun;
 }
 
 /** Whole periods, with the instalments that are still to come in them, as the ledger shows them. */

@@ -94,9 +94,10 @@ export function together(budgets: readonly ScopedBudget[], years: readonly numbe
   );
 }
 
-function isPartOf(part: Allowed, whole: Allowed): boolean {
-  const isNarrower = part.categories.length > 0 && part.categories.length < whole.categories.length;
-  return isNarrower && part.monthly <= whole.monthly && part.categories.every((each) => whole.categories.includes(each));
+/** Both its categories and its money lie in the other one. */
+function isPartOf({ monthly, categories }: Allowed, whole: Allowed): boolean {
+  const isNarrower = categories.length < whole.categories.length && categories.every((each) => whole.categories.includes(each));
+  return isNarrower && monthly <= whole.monthly;
 }
 
 function ascending(numbers: readonly number[]): number[] {

@@ -1,9 +1,9 @@
-import { addDays, dateOf, monthIndexOfDay, parseDay, yearOfMonth } from '#domain/dates';
+import { dateOf, parseDay, yearOfMonth } from '#domain/dates';
 import { filterMatcher, NO_SINKING_FUND } from '#domain/ledger/filters';
 import { sumOf, toPence, type Pence } from '#domain/money';
 import { remembered } from '#domain/remembered';
-import { firstMonth, firstWholeMonth, type LedgerBook, type LedgerMonth } from '#server/ledger/book';
-import type { Allowance, BudgetData } from './scope';
+import { type LedgerBook, type LedgerMonth } from '#server/ledger/book';
+import type { Allowance } from './scope';
 
 interface CategorySpend {
   /** By date; the first place stays empty. */
@@ -60,19 +60,4 @@ export function figuresOfMonths(book: LedgerBook, allowance: Allowance, months: 
     return terms ? [{ limit: terms.monthly, spent: sumOf(dailySpend(book, month, terms.categories)) }] : [];
   });
   return { limit: sumOf(allowed.map(({ limit }) => limit)), spent: sumOf(allowed.map(({ spent }) => spent)) };
-}
-
-/**
- * Those that are over and that the ledger knows whole; as long as there is none, what the others have come to. Beside whole
- * ones they would count as cheap months, unless they are overspent already.
- */
-export function livedMonths({ book, today }: BudgetData, months: readonly number[], allowance: Allowance): number[] {
-  const begun = months.filter((month) => month <= monthIndexOfDay(today) && month >= firstMonth(book));
-  const isOverspent = (month: number): boolean => {
-    const { limit, spent } = figuresOfMonths(book, allowance, [month]);
-    return spent > limit;
-  };
-  const isWhole = (month: number): boolean => month >= firstWholeMonth(book) && month < monthIndexOfDay(addDays(today, 1));
-  const judged = begun.filter((month) => isWhole(month) || isOverspent(month));
-  return judged.length > 0 ? judged : begun;
 }
