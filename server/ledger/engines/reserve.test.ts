@@ -8,13 +8,12 @@ test('the graph begins with what was there at first, which is no change of any y
   const graph = async () => (await user.get('/restEasy/engine')).graph;
   expect(await graph()).toEqual({ labels: [], values: [] });
   addOpeningBalance(context, user.id, { baseline: 500_000, reserve: 100_000 });
-  expect(await graph()).toEqual({ labels: ['10/03/2026'], values: [1000] });
+  expect(await graph()).toEqual({ labels: ['31/12/2025'], values: [1000] });
   const move = (date: string, amount: number) =>
     user.post('/insert/restEasy', { name: 'Emergency Fund', date, amount, entryKey: `${date} ${amount}` });
   await move('10/03/2026', 50);
-  expect(await graph()).toEqual({ labels: ['09/03/2026', '10/03/2026'], values: [1000, 1050] });
   await move('02/02/2025', -200);
-  expect(await graph()).toEqual({ labels: ['01/02/2025', '02/02/2025', '10/03/2026'], values: [1000, 800, 850] });
+  expect(await graph()).toEqual({ labels: ['31/12/2024', '02/02/2025', '10/03/2026'], values: [1000, 800, 850] });
 });
 
 test('the reserve can be taken out to the last penny, and not beyond', async () => {

@@ -1,4 +1,4 @@
-import { addDays, formatDay, monthOf, type Day } from '#domain/dates';
+import { formatDay, makeDay, monthOf, yearOf, type Day } from '#domain/dates';
 import { isInterest, type RestEasyMovement } from '#domain/ledger/entry';
 import type { RestEasyEngineReply } from '#domain/ledger/replies';
 import { fromPence, sumOf, type Pence } from '#domain/money';
@@ -23,13 +23,10 @@ function reserveTotals(movements: readonly ReserveMovement[]): { interest: Pence
 export function reserveEngine(movements: readonly ReserveMovement[]): Omit<RestEasyEngineReply, 'success'> {
   const { interest, emergency } = reserveTotals(movements);
   const interestByMonth = Array.from({ length: 12 }, () => 0);
-  const openings = movements.filter(({ isOpening }) => isOpening);
-  const firstMove = movements.findLast(({ isOpening }) => !isOpening);
-  let balance = sumOf(openings.map(({ pence }) => pence));
+  let balance = sumOf(movements.filter(({ isOpening }) => isOpening).map(({ pence }) => pence));
   const balances = new Map<Day, Pence>();
-  // What there was at first is no change, and stands before all that are.
-  const days = [...openings.map(({ day }) => day), ...(firstMove ? [addDays(firstMove.day, -1)] : [])];
-  if (days.length > 0) balances.set(Math.min(...days), balance);
+  // What there was at first is no change of any year's.
+  if (movements.length > 0) balances.set(makeDay(yearOf(movements.at(-1)!.day) - 1, 12, 31), balance);
   for (const movement of movements.toReversed()) {
     if (!movement.isOpening) balances.set(movement.day, (balance += movement.pence));
     if (isInterest(movement)) interestByMonth[monthOf(movement.day) - 1] += movement.pence;

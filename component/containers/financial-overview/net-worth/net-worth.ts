@@ -96,16 +96,15 @@ export class NetWorth extends Container {
     this.renderNetWorth();
   }
 
-  private renderDelta(exact: number | null): void {
-    const isKnown = exact !== null && Number.isFinite(exact);
-    const delta = isKnown ? Number(exact.toFixed(2)) : 0;
-    UiElement.getId('netWorthDelta').style({ color: delta !== 0 ? signColour(delta) : 'var(--muted)' });
+  private renderDelta(delta: number | null): void {
+    const isKnown = delta !== null && Number.isFinite(delta);
+    UiElement.getId('netWorthDelta').style({ color: isKnown && delta !== 0 ? signColour(delta) : 'var(--muted)' });
     if (!isKnown) {
       write('netWorthDeltaDirection', '');
       withholdAmount(NumberTween, 'netWorthDeltaValue');
       return;
     }
-    write('netWorthDeltaDirection', delta === 0 ? '' : arrowOf(delta));
+    write('netWorthDeltaDirection', delta === 0 ? '-' : arrowOf(delta));
     showAmount(NumberTween, 'netWorthDeltaValue', Math.abs(delta), percent);
   }
 

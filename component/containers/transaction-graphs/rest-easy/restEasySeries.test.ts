@@ -27,12 +27,6 @@ test('a year begins with the balance that it found', () => {
   });
 });
 
-test('the first year begins when the ledger did', () => {
-  const series = (years: number[]) => buildSeries(scopeGraph({ labels: ['31/01/2027', '20/02/2027'], values: [3000, 3100] }, years));
-  expect(series([2027])).toMatchObject({ labels: ['31/01/2027', '20/02/2027'], changes: [0, 100] });
-  expect(series([2026, 2027])).toMatchObject({ balance: [0, 3000, 3100], changes: [0, 0, 100] });
-});
-
 test('a year on whose first day something moved begins on the day before', () => {
   const { labels, balance } = buildSeries(scopeGraph({ labels: ['01/12/2026', '01/01/2027'], values: [100, 103] }, [2027]));
   expect([chartDateLabels(labels).axis, balance]).toEqual([

@@ -2,7 +2,7 @@ import { getDatePart } from '#core/dates';
 import { ALL_YEARS } from '#domain/ledger/query';
 import { fromPence, sumOf, toPence } from '#domain/money';
 
-/** The reserve's balance at first, and after every day on which it moved, oldest first. */
+/** The reserve's balance after every day on which it moved, oldest first. */
 export interface BalanceHistory {
   labels: string[];
   values: number[];
@@ -40,14 +40,12 @@ export function scopeGraph({ labels, values }: BalanceHistory, years: readonly n
   const yearOf = labels.map((label) => getDatePart(label, 2));
   const scoped = { labels: [] as string[], values: [] as number[], openings: new Set<number>() };
   for (const year of chosen) {
-    const before = yearOf.findLastIndex((one) => one < year);
-    if (before < 0 && yearOf.includes(year)) scoped.openings.add(scoped.labels.length);
-    else if (!chosen.includes(year - 1)) {
+    if (!chosen.includes(year - 1)) {
       const firstDay = `01/01/${year}`;
       scoped.openings.add(scoped.labels.length);
       // What moved on the first day, as interest often does, would stand under the same date.
       scoped.labels.push(labels.includes(firstDay) ? `31/12/${year - 1}` : firstDay);
-      scoped.values.push(values[before] ?? 0);
+      scoped.values.push(values[yearOf.findLastIndex((one) => one < year)] ?? 0);
     }
     for (const [index, label] of labels.entries()) {
       if (yearOf[index] !== year) continue;
