@@ -137,7 +137,7 @@ const loanForms: readonly Guide[] = [
       <h2>Choose the new terms</h2>
       <p>Enter the rate and the date from which it holds. Then keep the date on which the loan ends, choose a shorter term, or keep what you pay each month.</p>
       <h2>Correct a mistake</h2>
-      <p>If you mistyped the amount, the length or the start, delete the loan and add it again. That deletes its payments, too, so enter them once more.</p>`,
+      <p>If you mistyped the loan itself, delete it and add it again. That deletes its payments, too, so enter them once more.</p>`,
   },
   {
     id: 'loanRepayment',
