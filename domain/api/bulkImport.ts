@@ -31,13 +31,14 @@ export const bulkImport = {
   'POST /api/bulk-import/transactions': {
     /**
      * Each of `recognised` stays out, for a row of the ledger stands for it. `comparedTo` is the version of the ledger that all
-     * were compared with. With `keepsBalance` those that the opening balance holds already leave the main account as it is.
+     * were compared with. Those of `leftOut` the user wants in no file. With `keepsBalance` those that the opening balance holds already leave the main account as it is.
      * `owed` is what the file's credit card owes today, if the person has said so.
      */
     body: form<{
       csvFileName: string;
       transactions: ImportedRow[];
       recognised?: (FilePayment & { entryId: number })[];
+      leftOut?: FilePayment[];
       merchants?: NamedMerchant[];
       comparedTo?: number;
       keepsBalance?: boolean;

@@ -181,6 +181,25 @@ test('says which payments earlier files brought, and under which number another 
   ]);
 });
 
+test('what was left out or deleted stays out of the next file too, until the person wants it back', async () => {
+  const saving = { ...coffee, originalMerchant: 'SPAREN TAGESGELD', amount: '300.00' };
+  const next = rowsOf({}, saving, { date: '03/10/2026' });
+  const reasons = async () => (await find(...next)).map((found) => found?.why);
+  const transactions = rowsOf({}, { date: '03/10/2026' });
+  await user.post('/api/bulk-import/transactions', { transactions, leftOut: [saving, coffee] });
+  expect(await reasons()).toEqual(['file', 'leftOut', 'file']);
+  const [{ id }] = (await user.get('/api/transactions/bootstrap')).transaction;
+  const chosenFrom = app.context.changes.versions(user.id).transactions;
+  await user.post('/api/transaction/bulk', { ledger: 'Spending', operation: 'delete', ids: [id], chosenFrom });
+  expect(await reasons()).toEqual(['file', 'leftOut', 'leftOut']);
+  const typed = { ...saving, name: 'Savings', amount: 300, isDpa: '0', sinkingFund: null };
+  const { rowId } = await user.post('/insert/spending', typed);
+  const [, found] = await find(...next);
+  expect(found, 'the typed one is no other payment’s').toMatchObject({ why: 'leftOut', entryId: rowId, numberAsAnother: 0 });
+  expect(await upload([{ ...saving, number: 0 }])).toMatchObject({ insertedCount: 1 });
+  expect(await reasons()).toEqual(['file', 'file', 'leftOut']);
+});
+
 test('a typed payment that a file has told of stands for none of the next file', async () => {
   const ask = async (date: string) => (await find({ ...coffee, date }))[0];
   const [typedOn, nextDay] = ['30/09/2026', '02/10/2026'];

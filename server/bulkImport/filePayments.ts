@@ -27,6 +27,22 @@ export const filePaymentsMigrations: Migration[] = [
           UPDATE file_payments SET day = (SELECT day FROM ledger_entries WHERE id = entry_id);
           UPDATE ledger_entries SET entry_key = NULL WHERE entry_key GLOB 'csv:*';`,
   },
+  {
+    name: 'file-payments-3-left-out',
+    // One without a row was left out, or its row was deleted: the next file that tells of it doesn't bring it back.
+    sql: `ALTER TABLE file_payments RENAME TO file_payments_with_rows;
+          CREATE TABLE file_payments (
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            payment_key TEXT NOT NULL,
+            entry_id INTEGER REFERENCES ledger_entries ON DELETE SET NULL,
+            card_in_file TEXT NOT NULL,
+            day INTEGER NOT NULL,
+            PRIMARY KEY (user_id, payment_key)
+          ) STRICT, WITHOUT ROWID;
+          INSERT INTO file_payments SELECT user_id, payment_key, entry_id, card_in_file, day FROM file_payments_with_rows;
+          DROP TABLE file_payments_with_rows;
+          CREATE INDEX file_payments_by_entry ON file_payments (entry_id);`,
+  },
 ];
 
 /** A payment as a file has told of it. */
@@ -82,14 +98,24 @@ export function keepPayments(store: Store, userId: number, payments: readonly Ke
   for (const payment of payments) save.run({ userId, ...payment });
 }
 
+/** What the user has taken out of a review stays out of the next one. */
+export function leaveOut(store: Store, userId: number, payments: readonly NamedPayment[]): void {
+  const save = store.prepare(
+    'INSERT OR IGNORE INTO file_payments (user_id, payment_key, card_in_file, day) VALUES (@userId, @key, @cardInFile, @day)',
+  );
+  for (const { key, cardInFile, day } of payments) save.run({ userId, key, cardInFile, day });
+}
+
 /** What files have told of a row. */
 export function findPaymentsOf(store: Store): (entryId: number) => NamedPayment[] {
   const find = store.prepare('SELECT payment_key AS key, card_in_file AS cardInFile, day FROM file_payments WHERE entry_id = ?');
   return (entryId) => find.all(entryId) as NamedPayment[];
 }
 
-/** Whether the ledger has a payment that a file told of, by its name. */
-export function findKept(store: Store, userId: number): (key: string) => boolean {
-  const named = store.prepare('SELECT 1 FROM file_payments WHERE user_id = ? AND payment_key = ?').pluck();
-  return (key) => named.get(userId, key) !== undefined;
+/** What became of a payment that a file told of, by its name; undefined for a new one. */
+export function findOutcome(store: Store, userId: number): (key: string) => 'file' | 'leftOut' | undefined {
+  const named = store
+    .prepare("SELECT iif(entry_id IS NULL, 'leftOut', 'file') FROM file_payments WHERE user_id = ? AND payment_key = ?")
+    .pluck();
+  return (key) => named.get(userId, key) as 'file' | 'leftOut' | undefined;
 }

@@ -16,7 +16,16 @@ import { findCountedTwice, leaveToOpening, readOpeningDay } from '#server/ledger
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { rememberBillPayees } from './billPayees';
-import { findKept, keepPayments, namePayment, readFilePayment, readInFile, type KeptPayment } from './filePayments';
+import {
+  findOutcome,
+  keepPayments,
+  leaveOut,
+  namePayment,
+  readFilePayment,
+  readInFile,
+  type KeptPayment,
+  type NamedPayment,
+} from './filePayments';
 import { rememberNames } from './merchantNames';
 
 type Request = Record<string, unknown>;
@@ -35,12 +44,13 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   if (request.comparedTo !== undefined && Number(request.comparedTo) !== context.changes.versions(userId).transactions)
     throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
   const rows = readRows(sent, readCards(store, userId));
-  const isKept = findKept(store, userId);
+  const outcomeOf = findOutcome(store, userId);
   const seen = new Set<string>();
-  const fresh = rows.filter(({ payment: { key } }) => !seen.has(key) && seen.add(key) && !isKept(key));
+  const fresh = rows.filter(({ payment: { key } }) => !seen.has(key) && seen.add(key) && outcomeOf(key) !== 'file');
   const amount = sumOf(fresh.map(({ entry }) => entry.pence));
   const recognised = readRecognised(request.recognised);
   keepPayments(store, userId, recognised);
+  leaveOut(store, userId, readLeftOut(request.leftOut));
   if (fresh.length > 0) {
     const ids = addAll(context, userId, fresh, raise);
     rememberBillPayees(store, userId, [...recognised, ...fresh.map(({ payment }, index) => ({ ...payment, entryId: ids[index] }))]);
@@ -109,6 +119,10 @@ function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow
 function readRecognised(payments: unknown): KeptPayment[] {
   const all = Array.isArray(payments) ? payments.map(recordOf) : [];
   return all.map((payment) => ({ ...namePayment(readFilePayment(payment)), entryId: Number(payment.entryId) || 0 }));
+}
+
+function readLeftOut(payments: unknown): NamedPayment[] {
+  return Array.isArray(payments) ? payments.map((payment) => namePayment(readFilePayment(recordOf(payment)))) : [];
 }
 
 function readEntry(row: Request, cards: CardLists): NewEntry {

@@ -9,7 +9,7 @@ import { findNamedAccounts, readPayments, type OwnPayment } from '#server/bankPa
 import type { Transfer } from '#server/bankPayments/transfers';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
-import { findKept, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
+import { findOutcome, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
 
 interface AskedPayment extends ReviewedPayment {
   account: string;
@@ -27,12 +27,14 @@ export function findKnownPayments(store: Store, userId: number, sent: unknown): 
   const names = new Set(payments.map(({ key }) => key));
   const paymentsOf = findPaymentsOf(store);
   const toldOf = (row: number) => paymentsOf(row).map((payment) => ({ ...payment, isOfThisFile: names.has(payment.key) }));
-  const others = payments.filter((payment) => !counted.has(payment));
+  // The user may have typed for it what a bank's file can't say, and that row is no other payment's.
+  const others = payments.filter((payment) => [undefined, 'leftOut'].includes(counted.get(payment)?.why));
   const inLedger = findInLedger(household, others, toldOf);
   return payments.map((payment) => {
     const entryId = inLedger.get(payment);
-    if (entryId !== undefined) return { why: 'ledger', entryId };
-    return counted.get(payment) ?? (capital.has(payment) ? { why: 'maybeBrokerage' } : null);
+    const known = counted.get(payment);
+    if (entryId !== undefined) return { why: 'ledger', ...known, entryId };
+    return known ?? (capital.has(payment) ? { why: 'maybeBrokerage' } : null);
   });
 }
 
@@ -72,25 +74,27 @@ function findCapitalIn(household: Household, payments: readonly AskedPayment[]):
   return new Map(paid.flatMap((each) => (capital.has(each) ? [[each.payment, isCounted(each, capital.get(each)!.transfer)]] : [])));
 }
 
-/** Those that earlier files have brought, by their own names, and those that a linked brokerage counts. */
+/** Those that earlier files have told of, by their own names, and those that a linked brokerage counts. */
 function findCounted(
   { store, userId }: Household,
   payments: readonly AskedPayment[],
   capital: ReadonlyMap<AskedPayment, boolean>,
 ): Map<ReviewedPayment, FoundPayment> {
-  const isKept = findKept(store, userId);
+  const outcomeOf = findOutcome(store, userId);
   // They come in the order of the file: the last of several equal ones says how many there are.
   const counts = new Map(payments.map(({ inFile }) => [nameOfPayment(inFile, 0), (inFile.number ?? 0) + 1]));
   const found = new Map<ReviewedPayment, FoundPayment>();
   for (const payment of payments) {
     const { key, inFile } = payment;
-    const isInLedger = isKept(key);
-    if (!isInLedger && capital.get(payment) !== true) continue;
+    const outcome = outcomeOf(key);
+    // What the brokerage turned out to count has left the ledger without the user.
+    const why = outcome !== 'file' && capital.get(payment) === true ? 'brokerage' : outcome;
+    if (!why) continue;
     // In steps of as many as there are, so that no two get the same.
     const count = counts.get(nameOfPayment(inFile, 0))!;
     let numberAsAnother = inFile.number ?? 0;
-    while (isKept(keyOfPayment(inFile, numberAsAnother))) numberAsAnother += count;
-    found.set(payment, { why: isInLedger ? 'file' : 'brokerage', numberAsAnother });
+    while (outcomeOf(keyOfPayment(inFile, numberAsAnother)) === 'file') numberAsAnother += count;
+    found.set(payment, { why, numberAsAnother });
   }
   return found;
 }

@@ -86,4 +86,5 @@ export const stepOrder = [
   'banks-17-balances-before',
   'bill-payees-1',
   'brokerage-activities-6',
+  'file-payments-3-left-out',
 ] as const;

@@ -6,7 +6,7 @@ import { toReviewedPayment } from './filePayments';
 import type { ReviewTransaction } from './reviewRows';
 
 /** Why a payment stays out of the ledger. */
-export type Reason = 'file' | 'ledger' | 'brokerage' | 'otherAccount';
+export type Reason = 'file' | 'leftOut' | 'ledger' | 'brokerage' | 'otherAccount';
 
 /** Which payments of a file are counted already, as far as the server says so. */
 export class KnownPayments {
@@ -29,7 +29,7 @@ export class KnownPayments {
     const { rowIndex, mode } = transaction;
     if (this.session.otherPayments.has(rowIndex)) return null;
     const why = this.#find(transaction)?.why;
-    if (why === 'file' || why === 'brokerage') return why;
+    if (why === 'file' || why === 'leftOut' || why === 'brokerage') return why;
     // A card's bill is told by both accounts, and by the card's own bank: once the ledger or the file has it, it stays out.
     if (why && mode === 'creditRepayment') return 'ledger';
     return this.#toldTwice.has(rowIndex) ? 'otherAccount' : null;
@@ -51,6 +51,11 @@ export class KnownPayments {
       const entryId = this.#find(transaction)?.entryId;
       return entryId ? [{ ...transaction.inFile, entryId }] : [];
     });
+  }
+
+  /** Of those that somebody has taken out, the ones that nothing in the ledger stands for: the next file is to leave them out, too. */
+  findLeftOut(transactions: readonly ReviewTransaction[]): Upload['leftOut'] {
+    return transactions.filter((transaction) => !transaction.isUnpaid && !this.#find(transaction)?.entryId).map(({ inFile }) => inFile);
   }
 
   keepToldTwice(bills: readonly ReviewTransaction[]): void {
@@ -101,7 +106,7 @@ export class KnownPayments {
   }
 }
 
-const reasons: Record<Reason, [one: string, many: string]> = {
+const reasons: Record<Exclude<Reason, 'leftOut'>, [one: string, many: string]> = {
   file: ['came in with an earlier file and stays out', 'came in with an earlier file and stay out'],
   ledger: ['stands in your ledger already and stays out', 'stand in your ledger already and stay out'],
   otherAccount: [
@@ -111,10 +116,18 @@ const reasons: Record<Reason, [one: string, many: string]> = {
   brokerage: ['is counted by your linked brokerage and stays out', 'are counted by your linked brokerage and stay out'],
 };
 
-export function getKnownNote(reason: Reason, [first, ...others]: readonly ReviewTransaction[]): string {
+export function getKnownNote(reason: keyof typeof reasons, [first, ...others]: readonly ReviewTransaction[]): string {
   if (!first) return '';
   const [one, many] = reasons[reason];
   return others.length
     ? `${others.length + 1} transactions, the first from ${first.merchant}, ${many}. Press + beside any that only looks the same.`
     : `Transaction ${first.index} (${first.merchant}) ${one}. If it only looks the same, press + beside it.`;
+}
+
+/** Whoever has deleted a whole file to read it anew gets all of it back at once. */
+export function getLeftOutNote([first, ...others]: readonly ReviewTransaction[]): string {
+  if (!first) return '';
+  return others.length
+    ? `${others.length + 1} transactions, the first from ${first.merchant}, stay out: you left them out before, or deleted them.`
+    : `Transaction ${first.index} (${first.merchant}) stays out: you left it out before, or deleted it.`;
 }

@@ -183,11 +183,31 @@ test('what an earlier file brought stays out, unless the person says that it is 
   await userEvent.fill(one('[data-bulk-import-review-edit-field="amount"]'), '7');
   click('[data-bulk-import-review-row-save]');
   click('#bulkImportUpload');
-  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 8 transactions\. 2 were in your ledger already\./));
+  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 8 transactions\. 2 stayed out\./));
   const [sent] = server.uploads;
   expect(sent.map(({ rowIndex }) => rowIndex)).toEqual([1, 2, 3, 4, 6, 7, 8, 9]);
   expect(sent[0]).toMatchObject({ amount: '7.00', inFile: { amount: '6.85' } });
   expect(sent.filter(({ number }) => number !== undefined)).toMatchObject([{ rowIndex: 6, number: 3 }]);
+});
+
+test('what was taken out is left out for good, unless it isn’t paid yet, and comes back all at once', async () => {
+  server.find = (_payment, row) => (row < 2 ? { why: 'leftOut', numberAsAnother: 0 } : null);
+  const rows = ['A,-1,', 'B,-2,', 'C,-3,', 'D,-4,', 'E,-5,Vorgemerkt', 'F,-6,', 'G,7,'].map((row) => `1/10/2026,${row}`);
+  await load(['Date,Payee,Amount,State', ...rows].join('\n'));
+  map();
+  await categorise();
+  click('[aria-label="Delete F"]');
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['4 transactions, 2 stay out']));
+  for (const row of [3, 4]) click(`[data-bulk-import-review-row-delete="${row}"]`);
+  expect(texts('#bulkImportReviewLeftOut p')).toEqual([
+    '2 transactions, the first from Transport for London, stay out: you left them out before, or deleted them.',
+  ]);
+  click('#bulkImportTakeBack');
+  expect(said.at(-1)).toBe('2 transactions will be uploaded.');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(server.uploads.flat().map(({ rowIndex }) => rowIndex)).toEqual([0, 1, 2, 6]));
+  expect(server.leftOut.map(({ originalMerchant }) => originalMerchant)).toEqual(['D', 'F']);
 });
 
 test('what the ledger gets from elsewhere during the review isn’t uploaded unseen, and nobody who types is disturbed', async () => {

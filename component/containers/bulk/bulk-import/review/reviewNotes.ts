@@ -1,6 +1,6 @@
 import { showNote } from '../steps/stepPanels';
 import { getInLedgerNote, getOtherCardNote, getSpentBillNote } from './inLedger';
-import { getKnownNote, type Reason } from './knownPayments';
+import { getKnownNote, getLeftOutNote, type Reason } from './knownPayments';
 import { describeBalance } from './mainAccount';
 import { getBillNote, type ReviewTransaction } from './reviewRows';
 
@@ -11,7 +11,7 @@ interface Reviewed {
   fileNotes: readonly string[];
   /** Will be uploaded. */
   coming: readonly ReviewTransaction[];
-  /** Are counted already. */
+  /** Are counted already, or not wanted. */
   stayingOut: ReadonlyMap<ReviewTransaction, Reason>;
   /** Look like payments of the ledger, but are uploaded unless the person leaves them out. */
   alike: readonly ReviewTransaction[];
@@ -27,17 +27,19 @@ export function showNotes({ fileNotes, coming, stayingOut, alike, mayBeCapital, 
   const out = stayingOut.size === 0 ? '' : stayingOut.size === 1 ? ', 1 stays out' : `, ${stayingOut.size} stay out`;
   for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
   // What can be done about it here, as long as it can.
-  const reasons = (['file', 'ledger', 'otherAccount', 'brokerage'] as const).map((reason) =>
-    getKnownNote(
-      reason,
-      [...stayingOut].filter((each) => each[1] === reason).map(([transaction]) => transaction),
-    ),
-  );
+  const findAll = (reason: Reason) => [...stayingOut].flatMap(([transaction, why]) => (why === reason ? transaction : []));
+  const reasons = (['file', 'ledger', 'otherAccount', 'brokerage'] as const).map((reason) => getKnownNote(reason, findAll(reason)));
   const advice = isUploaded ? [] : [...reasons, getOtherCardNote(coming), getBillNote(coming)];
   showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming)]);
   const balance = isUploaded ? '' : describeBalance(coming, keepsBalance);
   element('bulkImportReviewBalance').querySelector('span')!.textContent = balance;
   element('bulkImportReviewBalance').hidden = balance === '';
-  element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike, mayBeCapital);
-  element('bulkImportReviewKnown').hidden = alike.length === 0;
+  showQuestion('bulkImportReviewKnown', getInLedgerNote(alike, mayBeCapital));
+  showQuestion('bulkImportReviewLeftOut', isUploaded ? '' : getLeftOutNote(findAll('leftOut')));
+}
+
+/** Beside its button. */
+function showQuestion(id: string, text: string): void {
+  element(id).querySelector('p')!.textContent = text;
+  element(id).hidden = text === '';
 }

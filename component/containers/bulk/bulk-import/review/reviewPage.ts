@@ -67,6 +67,9 @@ export class ReviewPage implements ImportPage {
       const [first] = this.#alike;
       if (first && this.#mayChange(first.rowIndex)) this.#leaveOut([...this.#alike]);
     });
+    UiEvents.onClick('#bulkImportTakeBack', () =>
+      this.#bringIn(this.#transactions.filter((transaction) => this.#stayingOut.get(transaction) === 'leftOut')),
+    );
     element('bulkImportKeepBalance').addEventListener('change', () => this.#compare(this.workspace.session));
     // Scrolling takes a row out of the page and writes it anew.
     content.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && this.#editor.attachFields());
@@ -106,8 +109,7 @@ export class ReviewPage implements ImportPage {
     return this.#owedField?.problem ?? '';
   }
 
-  /** How many stay out because they are counted already. */
-  get knownCount(): number {
+  get stayingOutCount(): number {
     return this.#stayingOut.size;
   }
 
@@ -160,7 +162,8 @@ export class ReviewPage implements ImportPage {
     await known?.answered();
     const coming = transactions.filter((transaction) => !known?.findReason(transaction));
     const recognised = known?.recognise(askedAbout.filter((transaction) => !coming.includes(transaction))) ?? [];
-    return { coming, recognised, keepsBalance: this.#keepsBalance, owed };
+    const leftOut = known?.findLeftOut(askedAbout.filter((transaction) => !this.#transactions.includes(transaction))) ?? [];
+    return { coming, recognised, leftOut, keepsBalance: this.#keepsBalance, owed };
   }
 
   /** A linked bank or another device may have brought some of the payments since the review began. */
@@ -305,13 +308,19 @@ export class ReviewPage implements ImportPage {
 
   /** Another payment than the one that reads alike. */
   #add(row: number): void {
-    const { session } = this.workspace;
     const transaction = this.#find(row);
-    if (!transaction || session.upload !== 'open') return;
-    this.#known?.takeAsAnother(transaction);
+    if (transaction) this.#bringIn([transaction]);
+  }
+
+  #bringIn(transactions: readonly ReviewTransaction[]): void {
+    const [first, ...others] = transactions;
+    if (!first || this.workspace.session.upload !== 'open') return;
+    const isAnother = this.#stayingOut.get(first) !== 'leftOut';
+    for (const transaction of transactions) this.#known?.takeAsAnother(transaction);
     this.workspace.render();
-    this.#focusRow(transaction.index);
-    this.workspace.say(`Transaction ${transaction.index} will be uploaded as another payment.`);
+    this.#focusRow(first.index);
+    const which = others.length ? `${transactions.length} transactions` : `Transaction ${first.index}`;
+    this.workspace.say(`${which} will be uploaded${isAnother ? ' as another payment' : ''}.`);
   }
 
   #delete(row: number): void {

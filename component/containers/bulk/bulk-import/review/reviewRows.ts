@@ -2,6 +2,7 @@ import { UserState } from '#core/state/userState';
 import type { FilePayment } from '#domain/bulkImport';
 import { formatDay, parseDay } from '#domain/dates';
 import type { MappedRows } from '../rows/mappedRows';
+import { findMarks } from '../rows/markedRows';
 import { findFilePayments } from './filePayments';
 import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
 import { describeWayOut } from '../steps/checks';
@@ -21,6 +22,8 @@ export interface ReviewTransaction extends ReviewRowEdits {
   /** Taken for a card's bill though its text doesn't say so. */
   isDoubtfulBill: boolean;
   inFile: FilePayment;
+  /** Not yet, as the file says, or no payment at all. */
+  isUnpaid: boolean;
 }
 
 export function getReviewTransactions(session: ImportSession, rows: MappedRows): ReviewTransaction[] {
@@ -30,11 +33,20 @@ export function getReviewTransactions(session: ImportSession, rows: MappedRows):
 /** What would be imported, and what somebody has taken out of the review. */
 export function readReview(session: ImportSession, rows: MappedRows): Record<'coming' | 'leftOut', ReviewTransaction[]> {
   const payments = findFilePayments(rows, session.rowCount);
-  const read = (row: number, position: number) => ({ ...getReviewTransaction(session, rows, row, position), inFile: payments[row] });
+  const isUnpaid = findMarks(session);
+  const read = (row: number, position: number) => ({
+    ...getReviewTransaction(session, rows, row, position),
+    ...{ inFile: payments[row], isUnpaid: isUnpaid(row) },
+  });
   return { coming: rows.visible.map(read), leftOut: rows.leftOut.map(read) };
 }
 
-function getReviewTransaction(session: ImportSession, rows: MappedRows, row: number, position: number): Omit<ReviewTransaction, 'inFile'> {
+function getReviewTransaction(
+  session: ImportSession,
+  rows: MappedRows,
+  row: number,
+  position: number,
+): Omit<ReviewTransaction, 'inFile' | 'isUnpaid'> {
   const value = rows.getMerchantValue(row);
   const day = rows.getDay(row);
   const { pence } = rows.getAmount(row);

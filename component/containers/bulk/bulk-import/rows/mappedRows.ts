@@ -33,7 +33,7 @@ export class MappedRows {
   readonly merchantHeader: CsvHeader | null;
   /** Those that would be imported, by their place in the file. */
   readonly visible: readonly number[];
-  /** Those that would be, had nobody taken them out one by one. */
+  /** Those that would be, had nobody taken them out, alone or with their merchant. */
   readonly leftOut: readonly number[];
   /** Those that stay out though nobody took them out. */
   readonly unasked: readonly UnaskedRow[];

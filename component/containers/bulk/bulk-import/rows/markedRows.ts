@@ -37,6 +37,14 @@ export function findMarkedRows(session: ImportSession, rows: MappedRows): string
   ];
 }
 
+/** Whether a row is marked as no payment, or none yet. */
+export function findMarks(session: ImportSession): (row: number) => boolean {
+  const columns = getVisibleHeaders(session)
+    .map(({ values, valueIndexes }) => ({ marks: new Set([...findUnpaid(values), ...findBalances(values)]), valueIndexes }))
+    .filter(({ marks }) => marks.size > 0);
+  return (row) => columns.some(({ marks, valueIndexes }) => marks.has(valueIndexes[row]));
+}
+
 function describeRows(session: ImportSession, rows: MappedRows, findMarks: ReturnType<typeof markFinder>, [one, many]: string[]): string {
   for (const header of getVisibleHeaders(session)) {
     const marks = findMarks(header.values);

@@ -21,6 +21,7 @@ export const server = {
   /** As the last upload has named them. */
   merchants: [] as NamedMerchant[],
   recognised: [] as FilePayment[],
+  leftOut: [] as FilePayment[],
   keepsBalance: true,
   owed: undefined as object | undefined,
   saved: [] as SavedMapping[],
@@ -102,6 +103,7 @@ export function openImport(): void {
       comparedTo: [],
       merchants: [],
       recognised: [],
+      leftOut: [],
       saved: [],
       saveKeys: [],
       isDown: false,
@@ -130,12 +132,12 @@ export function openImport(): void {
         return { body: { success: true, mappings: server.saved, mapping: server.saved[0] } };
       }
       if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
-      const { transactions, merchants, recognised, comparedTo, keepsBalance, owed } = JSON.parse(
+      const { transactions, merchants, recognised, leftOut, comparedTo, keepsBalance, owed } = JSON.parse(
         String((options as { body: string }).body),
       );
       server.uploads.push(transactions);
       server.comparedTo.push(comparedTo);
-      Object.assign(server, { merchants, recognised, keepsBalance, owed });
+      Object.assign(server, { merchants, recognised, leftOut, keepsBalance, owed });
       await server.isBusy;
       const [insertedCount, knownCount] = server.uploads[0] === transactions ? [transactions.length, 0] : [0, transactions.length];
       return { body: { success: true, insertedCount, knownCount, totalAmount: 1 } };

@@ -22,6 +22,8 @@ export interface Upload {
   coming: readonly ReviewTransaction[];
   /** Stay out because the ledger has them, each with its row there. */
   recognised: (FilePayment & { entryId: number })[];
+  /** Were taken out of the review. */
+  leftOut: FilePayment[];
   /** Whether the opening balance holds what is older. */
   keepsBalance: boolean;
   /** What the file's credit card owes now, if somebody has said so. */
@@ -30,7 +32,7 @@ export interface Upload {
 
 interface Review {
   readonly transactions: readonly ReviewTransaction[];
-  readonly knownCount: number;
+  readonly stayingOutCount: number;
   /** What is wrong with the sum that somebody has entered for a card. */
   readonly problemOfOwed: string;
   show(transaction: ReviewTransaction): void;
@@ -38,12 +40,12 @@ interface Review {
   findNew(transactions: readonly ReviewTransaction[]): Promise<Upload>;
 }
 
-const allKnown = 'All of these transactions are counted already.';
+const nothingNew = 'All of these transactions stay out. Press + beside any that should come in.';
 
 /** Sends all reviewed payments to the ledger in one go. */
 export async function uploadReviewTransactions(workspace: ImportWorkspace, review: Review): Promise<void> {
   const { session } = workspace;
-  const { transactions, knownCount } = review;
+  const { transactions, stayingOutCount } = review;
   if (session.upload !== 'open') return;
   const problem = findProblem(session, review);
   if (problem) return workspace.say(problem, true);
@@ -52,14 +54,14 @@ export async function uploadReviewTransactions(workspace: ImportWorkspace, revie
   workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
   const upload = await review.findNew(transactions);
   const comingCount = upload.coming.length;
-  if (comingCount) return send(workspace, session, upload, knownCount + transactions.length - comingCount);
+  if (comingCount) return send(workspace, session, upload, stayingOutCount + transactions.length - comingCount);
   session.upload = 'open';
   workspace.refresh();
-  workspace.say(allKnown, true);
+  workspace.say(nothingNew, true);
 }
 
-function findProblem(session: ImportSession, { transactions, knownCount, problemOfOwed, show }: Review): string {
-  if (!transactions.length) return knownCount ? allKnown : 'No transactions to upload.';
+function findProblem(session: ImportSession, { transactions, stayingOutCount, problemOfOwed, show }: Review): string {
+  if (!transactions.length) return stayingOutCount ? nothingNew : 'No transactions to upload.';
   for (const transaction of transactions) {
     const problem = findUploadProblem(transaction);
     if (!problem) continue;
@@ -67,7 +69,7 @@ function findProblem(session: ImportSession, { transactions, knownCount, problem
     return `Transaction ${transaction.index}: ${problem}`;
   }
   if (problemOfOwed) return problemOfOwed;
-  const request = toRequest(session, { coming: transactions, recognised: [], keepsBalance: true });
+  const request = toRequest(session, { coming: transactions, recognised: [], leftOut: [], keepsBalance: true });
   const size = new TextEncoder().encode(JSON.stringify(request)).length;
   const most = Math.floor((transactions.length * maxBytes) / size / 100) * 100;
   return size > maxBytes
@@ -75,11 +77,12 @@ function findProblem(session: ImportSession, { transactions, knownCount, problem
     : '';
 }
 
-function toRequest(session: ImportSession, { coming, recognised, keepsBalance, owed }: Upload) {
+function toRequest(session: ImportSession, { coming, recognised, leftOut, keepsBalance, owed }: Upload) {
   return {
     csvFileName: session.csvFileName,
     transactions: coming.map((transaction) => toImportedRow(session, transaction)),
     recognised,
+    leftOut,
     merchants: findNamedMerchants(session, coming),
     keepsBalance,
     owed,
@@ -92,7 +95,7 @@ function findNamedMerchants(session: ImportSession, transactions: readonly Revie
   return [...values].map((value) => ({ text: getMerchantValueOriginalName(value), name: getMerchantValueName(session, value) }));
 }
 
-async function send(workspace: ImportWorkspace, session: ImportSession, upload: Upload, knownCount: number): Promise<void> {
+async function send(workspace: ImportWorkspace, session: ImportSession, upload: Upload, stayingOutCount: number): Promise<void> {
   const { coming } = upload;
   const body = toRequest(session, upload);
   let isSentAgain = unanswered.has(session);
@@ -103,7 +106,7 @@ async function send(workspace: ImportWorkspace, session: ImportSession, upload: 
   let isAnswered = false;
   const finish = (stored: object) => {
     session.upload = 'uploaded';
-    workspace.say(describe(stored as ImportResult, isSentAgain, knownCount) + describeHidden(coming));
+    workspace.say(describe(stored as ImportResult, isSentAgain, stayingOutCount) + describeHidden(coming));
     // Another file may lie there by now.
     if (workspace.session !== session) return;
     // What the review advises before an upload no longer holds.
@@ -145,13 +148,12 @@ function toImportedRow({ otherPayments }: ImportSession, transaction: ReviewTran
   };
 }
 
-function describe(result: ImportResult, isSentAgain: boolean, leftOut: number): string {
-  const [insertedCount, knownCount] = isSentAgain
-    ? [result.insertedCount + result.knownCount, leftOut]
-    : [result.insertedCount, result.knownCount + leftOut];
+function describe(result: ImportResult, isSentAgain: boolean, stayingOutCount: number): string {
+  const [insertedCount, outCount] = isSentAgain
+    ? [result.insertedCount + result.knownCount, stayingOutCount]
+    : [result.insertedCount, result.knownCount + stayingOutCount];
   const uploaded = insertedCount === 1 ? 'Uploaded 1 transaction.' : `Uploaded ${insertedCount} transactions.`;
-  const known = knownCount === 1 ? '1 was in your ledger already.' : `${knownCount} were in your ledger already.`;
-  return knownCount ? `${uploaded} ${known}` : uploaded;
+  return outCount ? `${uploaded} ${outCount} stayed out.` : uploaded;
 }
 
 /** After last year's file the ledger looks as before. */
