@@ -12,6 +12,7 @@ const creditCards = [
   { card: 'Avios', names: ['Avios', 'NatWest'] },
 ];
 const tiers = ['Amex Gold', 'Amex Platinum'].map((card) => ({ card, names: [card] }));
+const dkb = { card: 'DKB Visa', names: ['DKB Visa'] };
 const towards = { isOut: true, isCredit: false };
 const onto = { isOut: false, isCredit: true };
 const advance = 'cash_advance';
@@ -46,6 +47,13 @@ test.each<[string, Partial<CardPayment> & { creditCards?: NamedCard[]; otherAcco
   ['ASDA SUPERSTORE', { ...towards, isShop: true }, null],
   ['JOHN LEWIS OXFORD ST', { ...towards, isShop: true, reference: 'VISA PURCHASE' }, null],
   ['CORNER CAFE', { ...towards, reference: 'CARD PURCHASE' }, null],
+  // What only calls itself a card's bill.
+  ['DKB AG', { ...towards, reference: 'Kreditkartenabrechnung 12/26', creditCards: [dkb, ...tiers] }, 'repayment DKB Visa'],
+  ['DKB AG', { ...towards, reference: 'Kontoführung', creditCards: [dkb] }, null],
+  ['RELEVÉ CARTE DU 31/12', { ...towards, creditCards: [dkb] }, 'repayment DKB Visa?'],
+  ['ADDEBITO CARTA DI CREDITO', { ...towards, creditCards: [dkb] }, 'repayment DKB Visa?'],
+  ['LIQUIDACIÓN TARJETA 4711', { ...towards, creditCards: tiers }, 'repayment ?'],
+  ['ICS', { ...towards, reference: 'creditcard afrekening', creditCards: tiers }, 'repayment ?'],
   ['AMEX MONEY TRANSFER', { isOut: false, isCredit: false }, `${advance} Amex?`],
   ['AMEX', { isOut: false, isCredit: false, reference: 'REFUND' }, `${advance} Amex?`],
   ['AMEX REWARDS', { isOut: false, isCredit: false }, null],

@@ -27,10 +27,11 @@ export interface CardPayment extends AccountSide {
 }
 
 /** Income is money back onto the card: a refund, or a fee that was waived. */
-export type CardMovement = { card: string; isSure: boolean } & (
-  | { ledger: 'CreditRepay'; action: CreditAction }
-  | { ledger: 'Income'; action?: undefined }
-);
+export type CardMovement = {
+  /** Empty for a bill that may be any card's. */
+  card: string;
+  isSure: boolean;
+} & ({ ledger: 'CreditRepay'; action: CreditAction } | { ledger: 'Income'; action?: undefined });
 
 /** What a card's issuer writes for money that reached it, and nobody for a purchase, in English and then from Germany to Norway. */
 const received = [
@@ -38,6 +39,20 @@ const received = [
   ...['lastschrift', 'einzahlung', 'ausgleich kreditkarte', 'erhalten besten dank', 'prelevement', 'addebito in c c'],
   ...['pagamento ricevuto', 'pagamento recebido', 'pago recibido', 'geincasseerd vorig saldo', 'sp[lł]ata', 'betalt bg'],
   ...['inbetalning', 'indbetaling', 'innbetaling'],
+];
+
+/** What a current account's bank writes for the bill of a card, often without naming that, in the same languages. */
+const cardBills = [
+  ...['credit card (?:bill|statement)', 'kreditkarten? ?abrechnung', 'abrechnung (?:ihrer )?kreditkarte'],
+  ...[
+    '(?:visa|mastercard)(?: card)? (?:monats)?abrechnung',
+    'monatsabrechnung (?:visa|mastercard)',
+    'releve (?:de )?carte',
+    'debit differe',
+  ],
+  ...['(?:addebito|saldo|estratto conto) carta (?:di )?credito', '(?:pagamento|extrato) (?:de |do )?cartao (?:de )?credito'],
+  ...['(?:liquidacion|recibo) (?:de )?(?:la |las |su )?tarjetas?', 'credit ?card ?afrekening', 'afrekening credit ?card'],
+  ...['sp[lł]ata karty', 'kreditt?korts?(?:faktura|fakturan|regning|afregning)'],
 ];
 
 /** What banks write, whoever is paid. */
@@ -63,6 +78,7 @@ const meanings = {
   purchase: phrases('(?<!credit )card (?:payment|purchase)', 'contactless', 'visa (?:debit|payment|purchase)', 'point of sale'),
   /** What a card's bank sells beside its card. */
   otherBusiness: phrases('loans?', 'mortgages?', 'insurance', 'savings', 'isa', 'pension'),
+  cardBill: phrases(...cardBills),
   cardAccount: phrases('credit card', 'card services'),
 };
 type Meaning = keyof typeof meanings;
@@ -81,13 +97,22 @@ export function tellCardMovement(payment: CardPayment): CardMovement | null {
   if (isCredit && card) return isOut ? tellFrom(card, said) : tellOnto(card, said, payment);
   const named = findNamedCard(payment);
   const movement = named && (isOut ? tellTowards(named, said, payment) : tellBack(named, said, payment));
-  return movement ?? (isOut ? tellByEarlier(payment) : null);
+  return movement ?? (isOut ? (tellByEarlier(payment) ?? tellUnnamedBill(payment, said)) : null);
 }
 
 /** What names no card may have paid the bills of one before. */
 function tellByEarlier({ payee, names: { creditCards } }: CardPayment): CardMovement | null {
   const billed = creditCards.find(({ paidTo }) => paidTo?.includes(lastingText(payee)));
   return billed ? { ledger: 'CreditRepay', action: 'repayment', card: billed.card, isSure: true } : null;
+}
+
+/** "DKB AG, Kreditkartenabrechnung" pays the "DKB Visa", or else the only card there is. Of several nobody knows which. */
+function tellUnnamedBill({ payee, reference = '', names: { creditCards } }: CardPayment, said: ReadonlySet<Meaning>): CardMovement | null {
+  if (!said.has('cardBill') || creditCards.length === 0) return null;
+  const words = new Set(wordsOf(`${payee} ${reference}`).filter((word) => !COMMON.has(word)));
+  const alike = creditCards.filter(({ names }) => names.flatMap(wordsOf).some((word) => words.has(word)));
+  const [{ card }, ...others] = alike.length > 0 ? alike : creditCards;
+  return { ledger: 'CreditRepay', action: 'repayment', card: others.length > 0 ? '' : card, isSure: alike.length === 1 };
 }
 
 function readMeanings(text: string): ReadonlySet<Meaning> {
@@ -166,6 +191,12 @@ export function namesIssuer(payee: string, reference = ''): boolean {
 /** Whether a card's own account tells of a bill that was paid. */
 export function isBillReceived(payee: string): boolean {
   return says(payee, meanings.received);
+}
+
+/** Whether a current account's bank calls a payment the bill of a card. */
+export function isCardBill(text: string): boolean {
+  // Most texts say nothing of cards, and a file has many.
+  return /[ck]art|tarjeta|card|kort|visa|diff[eé]r[eé]/i.test(text) && says(text, meanings.cardBill);
 }
 
 /** Whether a payment's text itself calls it a refund, or a fee that was waived. */

@@ -8,6 +8,7 @@ import { getHeaderById } from '../session/items';
 import { setLabelBlockValues } from '../session/labels';
 import { changeMerchantChoice } from '../session/merchantChoices';
 import { column, sampleSession } from '../session/testing';
+import { findInvalidRow } from '../steps/checks';
 import { getFileNotes } from './fileNotes';
 import { MappedRows } from './mappedRows';
 import { findMissingCategory, getMerchantGroups } from './merchantGroups';
@@ -23,7 +24,7 @@ beforeEach(() => {
 
 /** A file of an account whose amounts are told apart by their signs. */
 function openFile(card: string, rows: string[], targets: { negative: string; positive: string }): ImportSession {
-  const session = sampleSession(['Date,Who,Amount', ...rows.map((row) => `1/12/2026,${row}`)].join('\n'));
+  const session = sampleSession(['Date,Who,Amount,Text', ...rows.map((row) => `1/12/2026,${row}`)].join('\n'));
   for (const [label, target] of Object.entries({ Date: 'date', Who: 'merchant', Amount: 'amount' }))
     setConnection(session, column(session, label), target);
   const conditions = ['negative', 'positive'].map((sign, index) => ({
@@ -103,6 +104,16 @@ test('a card is also known by the name of its bank, once the server has told it'
   expect(read(session)).toEqual(['BARCLAYCARD|spending|Monzo|']);
   session.accountNames = { creditCards: [{ card: 'Aqua', names: ['Aqua', 'Barclaycard'] }], others: [] };
   expect(read(session)).toEqual(['BARCLAYCARD|creditRepayment|Aqua|Credit Repayment']);
+});
+
+test('a bank that only calls a payment the card’s bill, in whichever column, is understood, and of several cards the review asks', () => {
+  const session = openFile('Monzo', ['DKB AG,-766.92,Kreditkartenabrechnung 12/26', 'DKB AG,-4.50,Entgelt'], paidAndReceived);
+  recognise(session, 'DKB AG');
+  const [fee, bill] = ['DKB AG|spending|Monzo|Groceries', (card: string) => `DKB AG|creditRepayment|${card}|Credit Repayment`] as const;
+  expect(read(session)).toEqual([bill(''), fee]);
+  expect(findInvalidRow(new MappedRows(session))).toBe('');
+  UserState.CARDS.CREDIT = ['DKB Visa', 'Amex'];
+  expect(read(session)).toEqual([bill('DKB Visa'), fee]);
 });
 
 test('an account that the file names by its number is a credit card’s once the review says so', () => {

@@ -33,17 +33,18 @@ export class CardMovements {
     this.#names = session.accountNames ?? { creditCards: nameAll(CREDIT), others: nameAll(DEBIT) };
   }
 
-  find(value: CsvValue, mode: LedgerMode, card: string): CardMovement | null {
+  /** The other columns may say more than the merchant's: `reference` is what they say of a card's bill. */
+  find(value: CsvValue, mode: LedgerMode, card: string, reference: string): CardMovement | null {
     if (!UserState.CARDS.CREDIT.length) return null;
-    const key = [value.id, mode, card].join('\n');
+    const key = [value.id, mode, card, reference].join('\n');
     const known = this.#answers.get(key);
     if (known !== undefined) return known;
-    const answer = this.#tell(value, mode, card);
+    const answer = this.#tell(value, mode, card, reference);
     this.#answers.set(key, answer);
     return answer;
   }
 
-  #tell(value: CsvValue, mode: LedgerMode, card: string): CardMovement | null {
+  #tell(value: CsvValue, mode: LedgerMode, card: string, reference: string): CardMovement | null {
     const { CREDIT } = UserState.CARDS;
     const isCredit = CREDIT.includes(card);
     const isKnown = shopsIn(FinancialState.TRANSACTION.LIST).has(normaliseName(getMerchantValueName(this.session, value)));
@@ -51,7 +52,7 @@ export class CardMovements {
     // A repayment reaches the card's own account, and leaves all others.
     const isOut = mode === 'spending' || (mode === 'creditRepayment' && !isCredit);
     const isShop = isRecognised || (isCredit && (isKnown || this.isBoughtAt(value)));
-    const movement = tell(value, { isOut, isCredit, card, isShop, names: this.#names });
+    const movement = tell(value, { isOut, isCredit, card, isShop, reference, names: this.#names });
     // An upload has no field for cash from a card.
     if (!movement || movement.action === 'cash_advance') return null;
     const isDoubtful = !movement.isSure;
@@ -71,7 +72,7 @@ const textOfNames = remembered((names: AccountNames) => JSON.stringify(names));
 function tell(value: CsvValue, payment: Omit<CardPayment, 'payee'>): Movement {
   const answers = told.get(value) ?? new Map<string, Movement>();
   told.set(value, answers);
-  const key = [payment.isOut, payment.isShop, payment.card, textOfNames(payment.names)].join('\n');
+  const key = [payment.isOut, payment.isShop, payment.card, payment.reference, textOfNames(payment.names)].join('\n');
   const known = answers.get(key);
   if (known !== undefined) return known;
   const movement = tellCardMovement({ ...payment, payee: value.rawValue });

@@ -1,6 +1,8 @@
 import { UserState } from '#core/state/userState';
 import { currencies } from '#domain/currencies';
 import type { Day } from '#domain/dates';
+import { isCardBill } from '#domain/ledger/cardMovements';
+import { remembered } from '#domain/remembered';
 import type { AmountReading } from '../reading/amounts';
 import { normaliseCsvValueKey } from '../reading/valueKey';
 import { findForeignCurrency } from '../session/amountCurrency';
@@ -9,7 +11,7 @@ import { getAmountReadings, getDayReadings } from '../session/columnReadings';
 import { getConditionBlockHeader, matchCondition } from '../session/conditions';
 import { getConnectionPairs, getConnectionTargets } from '../session/connections';
 import type { CsvHeader, CsvValue, ImportSession } from '../session/importSession';
-import { getHeaderById, getLabelBlock, getVisibleConditionBlocks, getVisibleConditions } from '../session/items';
+import { getHeaderById, getLabelBlock, getVisibleConditionBlocks, getVisibleConditions, getVisibleHeaders } from '../session/items';
 import { getMerchantHeader } from '../session/mappedSources';
 import { getMerchantCategoryValue, getMerchantValueName } from '../session/merchantChoices';
 import { CardMovements, type CardMovement } from './cardMovements';
@@ -40,6 +42,7 @@ export class MappedRows {
   readonly #sources: ReadonlyMap<string, readonly Source[]>;
   readonly #currencies = new Map<CsvHeader, (row: number) => string>();
   readonly #movements: CardMovements;
+  #billColumns?: readonly CsvHeader[];
   #bought?: ReadonlySet<CsvValue | null>;
   readonly #days = new Map<CsvHeader, readonly (Day | null)[]>();
 
@@ -136,7 +139,14 @@ export class MappedRows {
     const source = this.#findSource('ledger', row);
     const value = this.getMerchantValue(row);
     if (!source?.mode || !value || (source.matches && source.header === this.merchantHeader)) return null;
-    return this.#movements.find(value, source.mode, this.getAccountCard(row));
+    return this.#movements.find(value, source.mode, this.getAccountCard(row), this.#findBillText(row));
+  }
+
+  #findBillText(row: number): string {
+    this.#billColumns ??= getVisibleHeaders(this.session).filter(
+      (header) => header !== this.merchantHeader && findBills(header.values).size,
+    );
+    return this.#billColumns.find(({ values, valueIndexes }) => findBills(values).has(valueIndexes[row]))?.rowValues[row] ?? '';
   }
 
   #findBought(): ReadonlySet<CsvValue | null> {
@@ -164,6 +174,10 @@ export class MappedRows {
     });
   }
 }
+
+const findBills = remembered(
+  (values: CsvHeader['values']) => new Set(values.flatMap(({ rawValue }, index) => (isCardBill(rawValue) ? [index] : []))),
+);
 
 const valueAt = ({ values, valueIndexes }: CsvHeader, row: number) => values[valueIndexes[row]];
 

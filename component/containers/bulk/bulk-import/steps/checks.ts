@@ -69,7 +69,8 @@ function findRowProblem(rows: MappedRows, row: number): string {
   if (pence === null && foreign === undefined) return `Fix the amount before reviewing.${wayOut(rows, 'amount', row)}`;
   if (rows.getDay(row) === null) return `Fix the date before reviewing.${wayOut(rows, 'date', row)}`;
   if (!has('merchant')) return 'Set a merchant for every transaction.';
-  if (mode === 'creditRepayment') return has('card') ? '' : 'Set a card type for every credit repayment.';
+  // Which of several cards a bill pays is asked in the review.
+  if (mode === 'creditRepayment') return has('card') || rows.getCardMovement(row) ? '' : 'Set a card type for every credit repayment.';
   if (!has('region')) return 'Set a region for every transaction.';
   if (!has('category')) return 'Choose a category for every transaction.';
   return mode === 'income' || has('card') ? '' : 'Set a card type for every spending transaction.';

@@ -1,6 +1,7 @@
 import { UiEvents } from '#core/elements/uiEvents';
 import { ringInRed } from '#core/elements/warningRing';
 import { pause } from '#core/motion/motion';
+import { UserState } from '#core/state/userState';
 import { MappedRows } from '../rows/mappedRows';
 import { findMissingCategory, getMerchantGroups, type MissingCategory } from '../rows/merchantGroups';
 import { getTargetKeys } from '../session/attributes';
@@ -59,8 +60,10 @@ export class StepFlow {
     const missing = findMissingCategory(session, getMerchantGroups(session, rows));
     if (missing) {
       this.merchants.showMissing(missing);
-      const category = missing.mode === 'income' ? 'an income category' : 'a spending category';
-      return this.workspace.say(`Choose ${category} for ${missing.group.name}.`, true);
+      const isSpending = missing.mode === 'spending';
+      const ask = `Choose ${isSpending ? 'a spending' : 'an income'} category for ${missing.group.name}.`;
+      const wayOut = ' If it is a credit card’s bill, choose any, and change it to Credit Repayment in the review.';
+      return this.workspace.say(ask + (isSpending && UserState.CARDS.CREDIT.length > 0 ? wayOut : ''), true);
     }
     const problem = findInvalidRow(rows);
     if (problem) return this.workspace.say(problem, true);
