@@ -110,6 +110,7 @@ test('the ledger’s one coffee is left out once, and not each of the others aft
   click('#bulkImportFinishReview');
   await vi.waitFor(() => expect(one('#bulkImportReviewKnown').hidden).toBe(false));
   click('#bulkImportLeaveKnownOut');
+  expect(said.at(-1)).toBe('Transaction 1 left out.');
   expect(texts('#bulkImportReviewMeta')).toEqual(['3 transactions']);
   await allAnswered();
   expect(one('#bulkImportReviewKnown').hidden).toBe(true);
@@ -199,6 +200,7 @@ test('what was taken out is left out for good, unless it isn’t paid yet, and c
   click('[aria-label="Delete F"]');
   click('#bulkImportFinishReview');
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['4 transactions, 2 stay out']));
+  expect(texts('#bulkImportReviewNote')[0]).toContain('delete "Vorgemerkt" on the first page, under View.');
   for (const row of [3, 4]) click(`[data-bulk-import-review-row-delete="${row}"]`);
   expect(texts('#bulkImportReviewLeftOut p')).toEqual([
     '2 transactions, the first from Transport for London, stay out: you left them out before, or deleted them.',

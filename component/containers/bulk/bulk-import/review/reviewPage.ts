@@ -302,7 +302,8 @@ export class ReviewPage implements ImportPage {
   #leaveOut(known: readonly ReviewTransaction[]): void {
     const items = known.map(({ rowIndex }) => ({ type: 'previewRow' as const, id: rowIndex }));
     const name = known.length === 1 ? `Transaction ${known[0].index}` : `${known.length} transactions`;
-    deleteItems(this.workspace, { items, name });
+    // They were never in the ledger, and what is there stays.
+    deleteItems(this.workspace, { items, name, outcome: 'left out' });
     this.#focusRow(1);
   }
 

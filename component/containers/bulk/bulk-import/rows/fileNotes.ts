@@ -26,9 +26,9 @@ import type { UnaskedRow } from './sortedRows';
 
 /** What somebody has to know of the file before its payments can be right, until it is put right. */
 export function getFileNotes(session: ImportSession, rows: MappedRows): string[] {
-  const notes = [session.doubt, findOtherAmounts(session, rows), findCurrencyDoubt(session, rows), findDayProblem(session, rows)];
-  return [
-    ...notes,
+  const first = [session.doubt, findOtherAmounts(session, rows), findCurrencyDoubt(session, rows), findDayProblem(session, rows)];
+  const notes = [
+    ...first,
     ...findMarkedRows(session, rows),
     findFees(session, rows),
     findAssumedPurchases(session),
@@ -36,6 +36,8 @@ export function getFileNotes(session: ImportSession, rows: MappedRows): string[]
     findMixedSigns(session, rows),
     findTurnedSigns(rows),
   ].filter(Boolean);
+  // The review has no columns to look at.
+  return session.step === 'headers' ? notes : notes.map((note) => note.replace('under View', 'on the first page, under View'));
 }
 
 /** Another country's bank has amounts of its own, and few of its files name their currency. */

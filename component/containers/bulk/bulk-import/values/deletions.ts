@@ -15,20 +15,22 @@ interface Deletion {
   items: { type: ItemType; id: string | number }[];
   /** Begins the notification: "Payee header" deleted, or restored. */
   name: string;
+  /** What has become of it, in other words than "deleted". */
+  outcome?: string;
 }
 
 /** Takes things out of the import in a way that can be undone. False when they are out already. */
-export function deleteItems(workspace: ImportWorkspace, { items, name }: Deletion): boolean {
+export function deleteItems(workspace: ImportWorkspace, { items, name, outcome = 'deleted' }: Deletion): boolean {
   const { session } = workspace;
   const present = items.filter(({ type, id }) => !isDeleted(session, type, id));
   if (!present.length) return false;
-  workspace.change({ undone: `${name} restored.`, redone: `${name} deleted.` }, () => {
+  workspace.change({ undone: `${name} restored.`, redone: `${name} ${outcome}.` }, () => {
     for (const { type, id } of present) {
       session.deletedItems.add(getDeletedKey(type, id));
       removeLinesOf(session, String(id));
     }
   });
-  workspace.say(`${name} deleted.`);
+  workspace.say(`${name} ${outcome}.`);
   return true;
 }
 
