@@ -30,9 +30,10 @@ function readFilePayment(rows: MappedRows, row: number): FilePayment {
 }
 
 /** Nearly all payments are as the file has them, and a request holds only so much. */
-export function toReviewedPayment({ pence, date, card, mode, accountCard, inFile }: ReviewTransaction): ReviewedPayment {
-  const now = { amount: fromPence(pence ?? 0).toFixed(2), date, card, ledger: ledgers[mode] };
-  const changed = (['amount', 'card', 'date', 'ledger'] as const).filter((field) => inFile[field] !== now[field]);
+export function toReviewedPayment({ pence, date, card, mode, accountCard, inFile, otherSide }: ReviewTransaction): ReviewedPayment {
+  const originalMerchant = otherSide || inFile.originalMerchant;
+  const now = { originalMerchant, amount: fromPence(pence ?? 0).toFixed(2), date, card, ledger: ledgers[mode] };
+  const changed = (['originalMerchant', 'amount', 'card', 'date', 'ledger'] as const).filter((field) => inFile[field] !== now[field]);
   return {
     ...inFile,
     ...now,

@@ -1,7 +1,6 @@
 import { UserState } from '#core/state/userState';
 import { normaliseCsvValueKey } from '../reading/valueKey';
 import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
-import { getMerchantHeader } from '../session/mappedSources';
 import { changeMerchantChoice, getMerchantValueName, setMerchantCategoryValue } from '../session/merchantChoices';
 import type { ReviewTransaction } from './reviewRows';
 
@@ -50,9 +49,8 @@ function nameMerchant(session: ImportSession, draft: ReviewTransaction, before: 
 
 /** What is decided about a merchant as a whole holds for all its rows again. */
 export function forgetOwn(session: ImportSession, values: readonly CsvValue[], ...decided: (keyof ReviewRowEdits)[]): void {
-  const header = getMerchantHeader(session);
   for (const [row, edits] of session.reviewEdits) {
-    if (!header || !values.includes(header.values[header.valueIndexes[row]])) continue;
+    if (!session.headers.some((header) => values.includes(header.values[header.valueIndexes[row]]))) continue;
     for (const field of decided) delete edits[field];
   }
 }

@@ -5,6 +5,8 @@ import { formatDay } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { readCsvTable } from '../reading/csvColumns';
 import { findDoubt } from '../reading/doubts';
+import { toReviewedPayment } from '../review/filePayments';
+import { getReviewTransactions } from '../review/reviewRows';
 import { setConnection } from '../session/connections';
 import { startImportSession } from '../session/loadedFile';
 import { setLabelBlockValues } from '../session/labels';
@@ -51,7 +53,7 @@ function open(text: string, { ask, ledger, region, ...columns }: Mapping) {
     const amount = currency ? `${foreign} ${currency}` : pence;
     return `${day && formatDay(day)} ${rows.getText('merchant', row)} ${rows.getLedgerMode(row)} ${amount}`;
   });
-  return { read, notes: getFileNotes(session, rows), problem: findInvalidRow(rows) };
+  return { session, rows, read, notes: getFileNotes(session, rows), problem: findInvalidRow(rows) };
 }
 
 const americanFile = `Details,Posting Date,Description,Amount,Type,Balance,Check or Slip #
@@ -72,6 +74,15 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
 27/12/2026,POS,"'1234 24DEC26 CD , COSTA COFFEE , LONDON GB",-2.10,103.40,"'601234-12345678",`,
     mapping: { merchant: 'Description', date: 'Date', amount: 'Value' },
     read: ['28/12/2026 COSTA COFFEE, LONDON GB spending -340', '27/12/2026 COSTA COFFEE, LONDON GB spending -210'],
+  },
+  {
+    name: 'payer and payee in two columns',
+    text: `Buchungsdatum;Status;Zahlungspflichtige*r;Zahlungsempfänger*in;Umsatztyp;Betrag
+30.12.26;Gebucht;ISSUER;REWE;Ausgang;-34,50
+29.12.26;Gebucht;Elbwerk GmbH;Greta Petersen;Eingang;2.600,00
+28.12.26;Gebucht;;Greta Petersen;Eingang;250,00`,
+    mapping: { merchant: 'Zahlungsempfänger*in', date: 'Buchungsdatum', amount: 'Betrag' },
+    read: ['30/12/2026 REWE spending -3450', '29/12/2026 Elbwerk GmbH income 260000', '28/12/2026 Greta Petersen income 25000'],
   },
   {
     name: 'sums in the text, and 0.00 where money went the other way',
@@ -271,4 +282,11 @@ test('a file with two columns of amounts comes in twice, and says so until it ha
   FinancialState.TRANSACTION.LIST = [paid('28/12/2026', 3.4), paid('27/12/2026', 120)];
   const into = open(britishFile, { ...britishColumns, amount: 'Credit Amount', ledger: 'ledgerIncome' });
   expect(into.notes).toEqual(['Delete "Blank" under View of "Credit Amount". 2 rows have no amount.']);
+});
+
+test('a salary is known again by what earlier files were read as, and compared by who has paid it', () => {
+  const text = 'Date,Payer,Payee,Amount\n28/12/2026,ACME,J SMITH,2400.00\n';
+  const { session, rows } = open(text, { merchant: 'Payee', date: 'Date', amount: 'Amount' });
+  const [salary] = getReviewTransactions(session, rows).map(toReviewedPayment);
+  expect(salary).toMatchObject({ originalMerchant: 'ACME', inFile: { originalMerchant: 'J SMITH' } });
 });

@@ -15,6 +15,7 @@ import { getHeaderById, getLabelBlock, getVisibleConditionBlocks, getVisibleCond
 import { getMerchantHeader } from '../session/mappedSources';
 import { getMerchantCategoryValue, getMerchantValueName } from '../session/merchantChoices';
 import { CardMovements, type CardMovement } from './cardMovements';
+import { findOtherSide, type OtherSide } from './otherSide';
 import { sortRows, type UnaskedRow } from './sortedRows';
 
 /** One thing that can say what an attribute of a row is; without an answer an earlier one counts. */
@@ -41,6 +42,7 @@ export class MappedRows {
   readonly unasked: readonly UnaskedRow[];
   readonly #sources: ReadonlyMap<string, readonly Source[]>;
   readonly #currencies = new Map<CsvHeader, (row: number) => string>();
+  readonly #otherSide: OtherSide | null;
   readonly #movements: CardMovements;
   #billColumns?: readonly CsvHeader[];
   #bought?: ReadonlySet<CsvValue | null>;
@@ -48,6 +50,7 @@ export class MappedRows {
 
   constructor(private readonly session: ImportSession) {
     this.merchantHeader = getMerchantHeader(session);
+    this.#otherSide = findOtherSide(session, this.merchantHeader);
     this.#movements = new CardMovements(session, (value) => this.#findBought().has(value));
     this.#sources = new Map(transactionAttributes.map((attribute) => [attribute.key, findSources(session, getTargetKeys(attribute))]));
     ({ visible: this.visible, leftOut: this.leftOut, unasked: this.unasked } = sortRows(session));
@@ -73,7 +76,8 @@ export class MappedRows {
     if (!source) return '';
     const { header, text } = source;
     if (text !== undefined || !header) return text ?? '';
-    return attribute === 'merchant' ? getMerchantValueName(this.session, valueAt(header, row)) : header.rowValues[row];
+    if (attribute !== 'merchant') return header.rowValues[row];
+    return getMerchantValueName(this.session, valueAt(header === this.merchantHeader ? this.#getMerchantColumn(row)! : header, row));
   }
 
   /** Banks write countries in their own way, and fees have none. */
@@ -157,7 +161,20 @@ export class MappedRows {
 
   /** The merchant as the file writes it. */
   getMerchantValue(row: number): CsvValue | null {
-    return this.merchantHeader && valueAt(this.merchantHeader, row);
+    const header = this.#getMerchantColumn(row);
+    return header && valueAt(header, row);
+  }
+
+  /** The merchant where another column than the one with the line names it. */
+  getOtherSide(row: number): string {
+    const header = this.#getMerchantColumn(row);
+    return header && header !== this.merchantHeader ? header.rowValues[row] : '';
+  }
+
+  #getMerchantColumn(row: number): CsvHeader | null {
+    const { header, isPayer } = this.#otherSide ?? {};
+    const isMeant = header?.rowValues[row] && this.getLineMode(row) === (isPayer ? 'income' : 'spending');
+    return isMeant ? header! : this.merchantHeader;
   }
 
   getCategory(row: number): string {
