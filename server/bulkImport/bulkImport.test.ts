@@ -200,6 +200,18 @@ test('what was left out or deleted stays out of the next file too, until the per
   expect(await reasons()).toEqual(['file', 'file', 'leftOut']);
 });
 
+test('payments of a file that came in with the wrong card are known again once their rows have the right one', async () => {
+  await upload(rowsOf({}, {}, { date: '03/10/2026' }));
+  const ofAmex = rowsOf({ card: 'Amex' }, { card: 'Amex' });
+  expect(await find(...ofAmex)).toEqual([null, null]);
+  const ids = (await user.get('/api/transactions/bootstrap')).transaction.map(({ id }: { id: number }) => id);
+  const chosenFrom = app.context.changes.versions(user.id).transactions;
+  await user.post('/api/transaction/bulk', { ledger: 'Spending', operation: 'update', ids, updates: { card: 'Amex' }, chosenFrom });
+  const found = await find(...ofAmex);
+  expect(found.map((each) => each?.why)).toEqual(['file', 'file']);
+  expect(new Set(found.map((each) => each?.entryId)).size).toBe(2);
+});
+
 test('a typed payment that a file has told of stands for none of the next file', async () => {
   const ask = async (date: string) => (await find({ ...coffee, date }))[0];
   const [typedOn, nextDay] = ['30/09/2026', '02/10/2026'];

@@ -9,7 +9,7 @@ import { findNamedAccounts, readPayments, type OwnPayment } from '#server/bankPa
 import type { Transfer } from '#server/bankPayments/transfers';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
-import { findOutcome, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
+import { findMoved, findOutcome, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
 
 interface AskedPayment extends ReviewedPayment {
   account: string;
@@ -80,13 +80,14 @@ function findCounted(
   payments: readonly AskedPayment[],
   capital: ReadonlyMap<AskedPayment, boolean>,
 ): Map<ReviewedPayment, FoundPayment> {
-  const outcomeOf = findOutcome(store, userId);
+  const [outcomeOf, findRow] = [findOutcome(store, userId), findMoved(store, userId)];
   // They come in the order of the file: the last of several equal ones says how many there are.
   const counts = new Map(payments.map(({ inFile }) => [nameOfPayment(inFile, 0), (inFile.number ?? 0) + 1]));
   const found = new Map<ReviewedPayment, FoundPayment>();
   for (const payment of payments) {
     const { key, inFile } = payment;
-    const outcome = outcomeOf(key);
+    const entryId = outcomeOf(key) ? undefined : findRow(inFile, payment.card);
+    const outcome = entryId ? 'file' : outcomeOf(key);
     // What the brokerage turned out to count has left the ledger without the user.
     const why = outcome !== 'file' && capital.get(payment) === true ? 'brokerage' : outcome;
     if (!why) continue;
@@ -94,7 +95,7 @@ function findCounted(
     const count = counts.get(nameOfPayment(inFile, 0))!;
     let numberAsAnother = inFile.number ?? 0;
     while (outcomeOf(keyOfPayment(inFile, numberAsAnother)) === 'file') numberAsAnother += count;
-    found.set(payment, { why, numberAsAnother });
+    found.set(payment, { why, numberAsAnother, ...(entryId && { entryId }) });
   }
   return found;
 }

@@ -39,5 +39,9 @@ test('a file that comes in again under another card is noticed, two equal fares 
   const rows = [1, 2, 3].map((index) => row(index, 'spending', `0${index}/03/2026`, 320, 'Visa'));
   const known = [paid('Row 1', '01/03/2026'), paid('row 2', '02/03/2026')];
   expect(getOtherCardNote(rows, known)).toMatch(/^2 of these payments stand in your ledger already, as paid with Giro\./);
+  const later = [4, 5, 6, 7, 8].map((index) => row(index, 'spending', `0${index}/03/2026`, 320, 'Visa'));
+  expect(getOtherCardNote([...rows, ...later], known), 'the last file ended there').toContain('If this file is from Giro, go back');
+  const between = later.map((each) => ({ ...each, date: '01/03/2026' }));
+  expect(getOtherCardNote([...rows, ...between], known)).toBe('');
   expect(getOtherCardNote(rows, [...known, paid('Row 1', '01/03/2026', 'Visa')])).toBe('');
 });

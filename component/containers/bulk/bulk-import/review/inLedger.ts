@@ -59,7 +59,7 @@ export function getSpentBillNote(transactions: readonly ReviewTransaction[]): st
   return `Card bills may stand in your ledger as spending: ${named}. If that spending paid the card, delete it once this file is uploaded, or the bill counts twice. Next time, change it to Credit Repayment in the review, and later bills follow.`;
 }
 
-/** A file that comes in once more under another card: all of it would stand in the ledger twice. */
+/** A file with the wrong card, or one that came in with it before: what both files hold would stand in the ledger twice. */
 export function getOtherCardNote(
   transactions: readonly ReviewTransaction[],
   ledger: readonly LedgerEntry[] = FinancialState.TRANSACTION.LIST,
@@ -71,9 +71,16 @@ export function getOtherCardNote(
     if (entry.ledger === 'Spending') cards.get(purchase(entry.name, entry.date, toPence(entry.amount)))?.add(entry.card ?? '');
   const others = spent.flatMap(({ merchant, date, pence, card }) => {
     const [other, ...more] = cards.get(purchase(merchant, date, pence))!;
-    return other === undefined || other === card || more.includes(card) ? [] : [other];
+    return other === undefined || other === card || more.includes(card) ? [] : [{ other, day: parseDay(date)! }];
   });
-  if (others.length < 2 || others.length * 2 < spent.length) return '';
-  const stand = `${others.length} of these payments stand in your ledger already, as paid with ${others[0]}. Uploaded, they count twice.`;
-  return `${stand} If ${others[0]} is wrong, change the card there instead, for its repayments too (Ledger, Bulk, Edit).`;
+  if (others.length < 2) return '';
+  // The ledger has nothing yet of the days after the last file.
+  const days = others.map(({ day }) => day);
+  const [first, last] = [Math.min(...days), Math.max(...days)];
+  const ofTheseDays = spent.filter(({ date }) => parseDay(date)! >= first && parseDay(date)! <= last);
+  if (others.length * 2 < ofTheseDays.length) return '';
+  const [{ other }] = others;
+  const stand = `${others.length} of these payments stand in your ledger already, as paid with ${other}. Uploaded, they count twice.`;
+  const wayOut = `If this file is from ${other}, go back to the first page and choose that card.`;
+  return `${stand} ${wayOut} If ${other} is wrong, change the card in your ledger instead, for its repayments too (Ledger, Bulk, Edit).`;
 }
