@@ -129,7 +129,12 @@ export class BulkImport extends Container implements ImportWorkspace {
         canSave,
       };
     const uploading = 'The upload isn’t through yet, and your choices are lost if it fails. ';
-    const pending = session.upload === 'uploading' ? uploading : isPending ? 'These transactions are not uploaded yet. ' : '';
+    const pending =
+      session.upload === 'uploading'
+        ? uploading
+        : isPending
+          ? 'These transactions are not uploaded yet, and the categories you chose for them would be lost. '
+          : '';
     const mapping = canSave ? `${step} will lose the current mapping changes.` : '';
     return { title: 'Unsaved progress', text: (pending + mapping).trim(), canSave };
   }

@@ -86,7 +86,9 @@ export class MappingSaves {
       // What was changed since it was sent isn't saved yet.
       session.savedMappingSignature = signMapping(mapping);
     }
-    this.workspace.say(isDone ? 'Mappings saved.' : `Mappings could not be saved. ${message}`, !isDone);
+    // They belong to the merchants, and those come with their payments.
+    const rest = session.step !== 'headers' && session.upload !== 'uploaded' ? ' Categories are kept once you upload these payments.' : '';
+    this.workspace.say(isDone ? `Mappings saved.${rest}` : `Mappings could not be saved. ${message}`, !isDone);
     this.refresh();
     return isDone;
   }

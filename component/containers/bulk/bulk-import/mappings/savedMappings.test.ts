@@ -43,6 +43,8 @@ test('a server.saved mapping opens from its card, maps the next file, and is ask
   };
   expect(isAsked()).toBe(false);
   await categorise();
+  click('#bulkImportSaveReplace');
+  await vi.waitFor(() => expect(said.at(-1)).toBe('Mappings saved. Categories are kept once you upload these payments.'));
   click('#bulkImportBack');
   expect(isAsked(), 'with what was chosen for the merchants').toBe(true);
 });
