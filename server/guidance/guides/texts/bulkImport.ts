@@ -23,6 +23,8 @@ export const bulkImport: Guide = {
         <p>Press <kbd>Enter</kbd> on a column, then <kbd>Enter</kbd> on an attribute. <kbd>Escape</kbd> leaves the line undrawn.</p>
         <h2>Where the file says nothing</h2>
         <p>A <strong>Label</strong> gives all payments the same value, such as your card. An <strong>If Block</strong> decides by what a column says, for example whether an amount is above or below zero.</p>
+        <h2>Payer and payee in two columns</h2>
+        <p>Connect the payee with <strong>Merchant</strong>. For money that came in, Lumeto takes the payer by itself.</p>
         <h2>Money in and out in two columns</h2>
         <p>Import the file twice, each time with one of the two as the amount. Press <strong>View</strong> on that column and take out its values that are blank or 0.00.</p>`,
     },

@@ -173,8 +173,10 @@ export class MappedRows {
 
   #getMerchantColumn(row: number): CsvHeader | null {
     const { header, isPayer } = this.#otherSide ?? {};
-    const isMeant = header?.rowValues[row] && this.getLineMode(row) === (isPayer ? 'income' : 'spending');
-    return isMeant ? header! : this.merchantHeader;
+    if (!header?.rowValues[row]) return this.merchantHeader;
+    // Until the lines say it, the amount's sign does.
+    const mode = this.getLineMode(row) ?? ((this.getAmount(row).pence ?? 0) > 0 ? 'income' : 'spending');
+    return mode === (isPayer ? 'income' : 'spending') ? header : this.merchantHeader;
   }
 
   getCategory(row: number): string {
