@@ -201,15 +201,17 @@ test('what was left out or deleted stays out of the next file too, until the per
 });
 
 test('payments of a file that came in with the wrong card are known again once their rows have the right one', async () => {
-  await upload(rowsOf({}, {}, { date: '03/10/2026' }));
-  const ofAmex = rowsOf({ card: 'Amex' }, { card: 'Amex' });
-  expect(await find(...ofAmex)).toEqual([null, null]);
-  const ids = (await user.get('/api/transactions/bootstrap')).transaction.map(({ id }: { id: number }) => id);
+  const bill: Partial<ImportedRow> = { ledger: 'CreditRepay', card: 'Amex', inFile: { ledger: 'Spending', card: 'Current' } };
+  await upload(rowsOf({}, {}, { ...bill, date: '03/10/2026' }));
+  const ofAmex = rowsOf({ card: 'Amex' }, { card: 'Amex' }, { card: 'Amex', date: '03/10/2026' });
+  expect(await find(...ofAmex)).toEqual([null, null, null]);
+  const rows: LedgerEntry[] = (await user.get('/api/transactions/bootstrap')).transaction;
+  const ids = rows.flatMap(({ id, ledger }) => (ledger === 'Spending' ? id! : []));
   const chosenFrom = app.context.changes.versions(user.id).transactions;
   await user.post('/api/transaction/bulk', { ledger: 'Spending', operation: 'update', ids, updates: { card: 'Amex' }, chosenFrom });
   const found = await find(...ofAmex);
-  expect(found.map((each) => each?.why)).toEqual(['file', 'file']);
-  expect(new Set(found.map((each) => each?.entryId)).size).toBe(2);
+  expect(found.map((each) => each?.why)).toEqual(['file', 'file', undefined]);
+  expect(new Set(found.map((each) => each?.entryId)).size).toBe(3);
 });
 
 test('a typed payment that a file has told of stands for none of the next file', async () => {
