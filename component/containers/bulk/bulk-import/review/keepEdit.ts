@@ -56,8 +56,16 @@ export function forgetOwn(session: ImportSession, values: readonly CsvValue[], .
 }
 
 /** A column may name accounts by their numbers, which are no cards until one is chosen for them. */
-function nameAccount(session: ImportSession, { card }: ReviewTransaction, before: ReviewTransaction, transactions: Alike): Alike {
+function nameAccount(session: ImportSession, { card, mode }: ReviewTransaction, before: ReviewTransaction, transactions: Alike): Alike {
+  if (mode === 'creditRepayment' && before.mode === mode && !before.card && card) return nameBills(session, card, before, transactions);
   if (card === before.card || !before.card || UserState.CARDS.ALL.includes(before.card)) return [];
   session.accountCards.set(before.card, card);
   return transactions.filter((each) => each.card === before.card);
+}
+
+/** Bills that say nothing of their card mostly pay the same one. */
+function nameBills(session: ImportSession, card: string, { value }: ReviewTransaction, transactions: Alike): Alike {
+  const alike = transactions.filter((each) => each.value === value && each.mode === 'creditRepayment' && !each.card);
+  for (const { rowIndex } of alike) session.reviewEdits.set(rowIndex, { ...session.reviewEdits.get(rowIndex), card });
+  return alike;
 }

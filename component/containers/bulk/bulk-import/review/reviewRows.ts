@@ -97,7 +97,10 @@ export function findUploadProblem({ merchant, pence, amountText, date, mode, car
 
 /** A restaurant may be called like a card, and not everything that reaches a card pays its bill. */
 export function getBillNote(transactions: readonly ReviewTransaction[]): string {
-  const [first, ...others] = transactions.filter(({ isDoubtfulBill }) => isDoubtfulBill);
+  const bills = transactions.filter(({ isDoubtfulBill }) => isDoubtfulBill);
+  const unnamed = bills.find(({ card }) => !card);
+  if (unnamed) return `Transaction ${unnamed.index} (${unnamed.merchant}) pays the bill of a credit card. Edit it and choose which one.`;
+  const [first, ...others] = bills;
   if (!first) return '';
   const which = others.length
     ? `${others.length + 1} transactions, the first from ${first.merchant}, are`
