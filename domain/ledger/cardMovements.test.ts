@@ -13,6 +13,7 @@ const creditCards = [
 ];
 const tiers = ['Amex Gold', 'Amex Platinum'].map((card) => ({ card, names: [card] }));
 const dkb = { card: 'DKB Visa', names: ['DKB Visa'] };
+const sapphire = { card: 'Chase Sapphire', names: ['Chase Sapphire'] };
 const towards = { isOut: true, isCredit: false };
 const onto = { isOut: false, isCredit: true };
 const advance = 'cash_advance';
@@ -49,6 +50,7 @@ test.each<[string, Partial<CardPayment> & { creditCards?: NamedCard[]; otherAcco
   ['CORNER CAFE', { ...towards, reference: 'CARD PURCHASE' }, null],
   // What only calls itself a card's bill.
   ['DKB AG', { ...towards, reference: 'Kreditkartenabrechnung 12/26', creditCards: [dkb, ...tiers] }, 'repayment DKB Visa'],
+  ['CHASE CREDIT CRD AUTOPAY PPD ID: 4760039224', { ...towards, creditCards: [sapphire, ...tiers] }, 'repayment Chase Sapphire'],
   ['DKB AG', { ...towards, reference: 'Kontoführung', creditCards: [dkb] }, null],
   ['RELEVÉ CARTE DU 31/12', { ...towards, creditCards: [dkb] }, 'repayment DKB Visa?'],
   ['ADDEBITO CARTA DI CREDITO', { ...towards, creditCards: [dkb] }, 'repayment DKB Visa?'],

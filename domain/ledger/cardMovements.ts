@@ -43,16 +43,9 @@ const received = [
 
 /** What a current account's bank writes for the bill of a card, often without naming that, in the same languages. */
 const cardBills = [
-  ...['credit card (?:bill|statement)', 'kreditkarten? ?abrechnung', 'abrechnung (?:ihrer )?kreditkarte'],
-  ...[
-    '(?:visa|mastercard)(?: card)? (?:monats)?abrechnung',
-    'monatsabrechnung (?:visa|mastercard)',
-    'releve (?:de )?carte',
-    'debit differe',
-  ],
-  ...['(?:addebito|saldo|estratto conto) carta (?:di )?credito', '(?:pagamento|extrato) (?:de |do )?cartao (?:de )?credito'],
-  ...['(?:liquidacion|recibo) (?:de )?(?:la |las |su )?tarjetas?', 'credit ?card ?afrekening', 'afrekening credit ?card'],
-  ...['sp[lł]ata karty', 'kreditt?korts?(?:faktura|fakturan|regning|afregning)'],
+  ...['credit card (?:bill|statement)', 'credit crd', 'kreditkarten? ?abrechnung', '(?:visa|mastercard) (?:monats)?abrechnung'],
+  ...['releve (?:de )?carte', 'addebito carta (?:di )?credito', 'pagamento cartao', '(?:liquidacion|recibo) (?:de )?tarjeta'],
+  ...['credit ?card ?afrekening', 'sp[lł]ata karty', 'kreditt?korts?(?:faktura|regning|afregning)'],
 ];
 
 /** What banks write, whoever is paid. */
@@ -196,7 +189,7 @@ export function isBillReceived(payee: string): boolean {
 /** Whether a current account's bank calls a payment the bill of a card. */
 export function isCardBill(text: string): boolean {
   // Most texts say nothing of cards, and a file has many.
-  return /[ck]art|tarjeta|card|kort|visa|diff[eé]r[eé]/i.test(text) && says(text, meanings.cardBill);
+  return /[ck]art|crd|card|kort|tarjeta|visa/i.test(text) && says(text, meanings.cardBill);
 }
 
 /** Whether a payment's text itself calls it a refund, or a fee that was waived. */
