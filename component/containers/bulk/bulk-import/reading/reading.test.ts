@@ -150,6 +150,10 @@ test.each([
   ['STARBUCKS 11/02 PURCHASE SEATTLE', 'STARBUCKS PURCHASE SEATTLE'],
   ['PAGAMENTO DEL 02.11.2026 DI EUR 1.042,10 COOP', 'PAGAMENTO DEL DI EUR COOP'],
   ['Buchungstext: SPOTIFY Ref. JO221C3G2E34JLMT/13874', 'Buchungstext: SPOTIFY'],
+  ['Zelle payment to Dana Kowalski JPM99b10924', 'Zelle payment to Dana Kowalski'],
+  ['EVERSOURCE       WEB_PAY    55012      WEB ID: 1041866001', 'EVERSOURCE WEB_PAY'],
+  ['ATM WITHDRAWAL  004411  12/19100 CAMBRIDG', 'ATM WITHDRAWAL CAMBRIDG'],
+  ['CAFE 1912 LEEDS', 'CAFE 1912 LEEDS'],
   ['10/10 OPTICS', '10/10 OPTICS'],
   ['STORE 24/7', 'STORE 24/7'],
 ])('one shop is one merchant: %s', (text, name) => {
