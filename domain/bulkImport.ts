@@ -51,6 +51,8 @@ export function numberEquals(payments: readonly FilePayment[]): FilePayment[] {
 
 /** The same payment as the review has it. */
 export interface ReviewedPayment extends FilePayment {
+  /** What it will be called in the ledger. */
+  merchant: string;
   /** What the file says where the review changed it. */
   inFile?: Partial<FilePayment>;
   /** The card of the account that tells of it, where that is another one: a card's bill is mostly told by whoever pays it. */
@@ -66,6 +68,8 @@ export interface FoundPayment {
   why: 'file' | 'leftOut' | 'brokerage' | 'ledger' | 'maybeBrokerage';
   /** The row that it looks like; null if a linked bank has told of that. */
   entryId?: number | null;
+  /** It looks so much like it that it stays out, too. */
+  isSure?: boolean;
   /** Its number if the person adds it all the same. Neither the file nor the ledger has that, so that it comes in once. */
   numberAsAnother?: number;
 }
@@ -76,7 +80,6 @@ export interface ImportedRow extends ReviewedPayment {
   description: string;
   /** In the review, from 1. */
   index: number;
-  merchant: string;
   /** In the file, from 0. */
   rowIndex: number;
   region: string;

@@ -8,7 +8,7 @@ type Row = [ledger: FilePayment['ledger'], date: string, amount: number, name?: 
 
 const payment = ([ledger, date, amount, originalMerchant = 'Shop', card = 'Giro', review]: Row): ReviewedPayment => {
   const inFile = { ledger, date: `${date}/2026`, amount: amount.toFixed(2), originalMerchant, card };
-  return { ...inFile, ...review, inFile };
+  return { ...inFile, merchant: originalMerchant, ...review, inFile };
 };
 
 type Found = { found: (FoundPayment | null)[] };
@@ -30,6 +30,7 @@ function openLedger() {
   const user = addUser();
   writeCards(context.store, user.id, { CREDIT: ['Visa', 'Store card'], DEBIT: ['Giro'] });
   const typed = { region: 'United Kingdom', category: 'Home', isDpa: '0', description: '', sinkingFund: null };
+  const ask = async (rows: Row[]) => (await user.post('/api/bulk-import/known', { payments: rows.map(payment) })) as unknown as Found;
   return {
     type: (kind: string, date: string, amount: number, more: object = {}) =>
       user.post(`/insert/${kind}`, { ...typed, date: `${date}/2026`, amount, card: 'Giro', name: 'typed', ...more }),
@@ -38,8 +39,9 @@ function openLedger() {
         transactions: rows.map((row) => ({ ...payment(row), merchant: row[3], category: 'Home', region: 'United Kingdom' })),
       }),
     /** The places of those that the ledger has. */
-    find: async (...rows: Row[]) =>
-      placesOf((await user.post('/api/bulk-import/known', { payments: rows.map(payment) })) as unknown as Found),
+    find: async (...rows: Row[]) => placesOf(await ask(rows)),
+    /** Whether that is sure, for each. */
+    known: async (...rows: Row[]) => (await ask(rows)).found.map((each) => each?.isSure),
   };
 }
 
@@ -187,4 +189,18 @@ test('what waits in the review without a question comes in with the file', async
   await sync();
   const payments = [payment(['Spending', '05/05', 40, 'J SMITH', 'Monzo'])];
   expect([await read(), (await user.post('/api/bulk-import/known', { payments })).found]).toEqual([[expect.anything()], [null]]);
+});
+
+test('what was typed for a payment of the file stays out, and what only looks alike is asked about', async () => {
+  const { type, known } = openLedger();
+  const days = { 'Whole Foods': '05/01', 'Corner Cafe': '11/01', Pret: '05/01' };
+  for (const [index, [name, date]] of Object.entries(days).entries()) await type('spending', date, 54 + index, { name, card: 'Visa' });
+  expect(
+    await known(
+      ['Spending', '04/01', 54, 'WHOLE FOODS MARKET 10214 BOSTON', 'Visa', { merchant: 'Whole Foods' }],
+      ['Spending', '10/01', 55, 'CORNER CAFE', 'Visa'], // the one that was typed may be the next file's
+      ['Spending', '05/01', 56, 'COSTA COFFEE', 'Visa'],
+      ['Spending', '06/01', 54, 'WHOLE FOODS MARKET 10214 BOSTON', 'Visa', { merchant: 'Whole Foods' }],
+    ),
+  ).toEqual([true, false, false, undefined]);
 });

@@ -8,7 +8,7 @@ import { SETTLES_WITHIN_DAYS } from './compareRecords';
 import { fateOf, isOpen } from './fate';
 import type { Household } from './household';
 import { rowOf } from './ledgerRows';
-import { areSides } from './matchers';
+import { areSides, findTypedRows } from './matchers';
 import { payeeKey } from './payees';
 import { daysApart, mayBeMeant, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
 
@@ -35,12 +35,20 @@ interface FileRecord extends BankRecord {
 /** What may be the same payment: a record of the feed, or a row. */
 interface Candidate extends Pair {
   one: FileRecord;
+  /** By its words, too: nobody needs to be asked. */
+  isSure?: boolean;
   /** It is the same one, but not in the ledger: the file is to bring it. */
   comesIn?: boolean;
 }
 
+export interface InLedger {
+  /** Null if a feed tells of it. */
+  entryId: number | null;
+  isSure: boolean;
+}
+
 /**
- * Which payments of a file the ledger has already, and the row of each unless a feed tells of it. A file is one more reading of
+ * Which payments of a file the ledger has already. A file is one more reading of
  * its account: what the feed has told of is known by its words, and the rest is compared as the feed's payments are, with what
  * was typed or came from other files, and with what other accounts tell.
  */
@@ -48,7 +56,7 @@ export function findInLedger(
   household: Household,
   payments: readonly ReviewedPayment[],
   toldOf: (row: number) => readonly ToldPayment[],
-): ReadonlyMap<ReviewedPayment, number | null> {
+): ReadonlyMap<ReviewedPayment, InLedger> {
   const file = new FilePayments(payments.flatMap((payment) => readAs(household, payment)));
   const dates = file.left.map(({ bookedOn }) => bookedOn).toSorted();
   if (dates.length === 0) return file.found;
@@ -56,6 +64,7 @@ export function findInLedger(
   matchFeed(file, household, days);
   const looks = lookAround(file, household, days);
   const rows = looks.flatMap((look) => findRows(look, days, toldOf));
+  file.match(rows.filter(({ isSure }) => isSure));
   file.match(rows.filter(({ isLikely }) => isLikely));
   file.match(rows);
   file.match(looks.flatMap((look) => findOtherSides(household, look)));
@@ -75,8 +84,8 @@ interface Look {
 
 /** The payments of a file, of which the ledger may have some. */
 class FilePayments {
-  /** Those that it has, and their rows, but for those of the feed. */
-  readonly found = new Map<ReviewedPayment, number | null>();
+  /** Those that it has. */
+  readonly found = new Map<ReviewedPayment, InLedger>();
   /** Records and rows that are one of them. */
   private readonly taken = new Set<unknown>();
   private readonly open: Set<FileRecord>;
@@ -93,10 +102,10 @@ class FilePayments {
   /** Gives each a record or a row of its own, as far as there are any left. */
   match(candidates: readonly Candidate[]): void {
     const free = candidates.filter(({ one, other }) => this.open.has(one) && !this.taken.has(other));
-    for (const { one, other, comesIn } of pairUp(free)) {
+    for (const { one, other, comesIn, isSure = false } of pairUp(free)) {
       this.taken.add(other);
       if (comesIn) continue;
-      this.found.set(one.payment, typeof other === 'number' ? other : null);
+      this.found.set(one.payment, { entryId: typeof other === 'number' ? other : null, isSure });
       this.open.delete(one);
     }
   }
@@ -120,13 +129,16 @@ interface RowCandidate extends Candidate {
 }
 
 function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => readonly ToldPayment[]): RowCandidate[] {
+  const typedForIt = new Set(findTypedRows(around).map(({ row }) => row));
   return around.typed.flatMap((row) => {
     const told = toldOf(row.id);
     if (!mayStandFor(row, one, told, days)) return [];
+    // One of another day may be the next file's.
+    const isSure = typedForIt.has(row.id) && told.length === 0 && row.day >= days.first && row.day <= days.last;
     const otherSide = told.find((each) => isOtherSide(each, row, one));
     const isInOrder = !otherSide || daysBetween(otherSide.day, one.bookedOn) * Math.sign(one.amount) >= 0;
     const isLikely = one.payment.ledger === 'CreditRepay' ? isInOrder : mayBeMeant(row, around);
-    return [{ one, other: row.id, distance: placeInFile(row, days) + daysApart(row, one) / 100, isLikely }];
+    return [{ one, other: row.id, distance: placeInFile(row, days) + daysApart(row, one) / 100, isLikely, isSure }];
   });
 }
 
@@ -214,7 +226,10 @@ function findTold(payments: readonly FileRecord[], told: readonly BankRecord[], 
   return payments.flatMap((one) => {
     const byDay = byWords.get(wordsOf(one).join('\n'));
     return (byDay ? DAYS_APART : []).flatMap((days) =>
-      (byDay!.get(addDays(one.bookedOn, days)) ?? []).map((other) => ({ one, other, distance: Math.abs(days), comesIn: comesIn(other) })),
+      (byDay!.get(addDays(one.bookedOn, days)) ?? []).map((other) => {
+        const isSure = one.payeeKey === other.payeeKey;
+        return { one, other, distance: Math.abs(days), comesIn: comesIn(other), isSure };
+      }),
     );
   });
 }
@@ -242,7 +257,14 @@ function lookAround({ left }: FilePayments, household: Household, { first, last 
       .all({ userId, from: addMonths(first, -1), to: addMonths(last, 1) }),
   );
   const isSumThere = ({ amount }: BankRecord) => [-1, 0, 1].some((penny) => sums.has(Math.abs(amount) + penny));
-  return left.filter(isSumThere).map((one) => ({ one, around: readSurroundings(household, one) }));
+  return left.filter(isSumThere).map((one) => ({ one, around: nameAsReviewed(readSurroundings(household, one), one.payment) }));
+}
+
+/** People type a shop's name, and the review knows that as well. */
+function nameAsReviewed(around: Surroundings, { ledger, merchant }: ReviewedPayment): Surroundings {
+  if (ledger === 'CreditRepay' || !merchant) return around;
+  const { suggestion } = around;
+  return { ...around, suggestion: { ...suggestion, classification: { ...suggestion.classification, merchant } } };
 }
 
 /** A month more on either side, as an instalment may be booked on another day of its month. */

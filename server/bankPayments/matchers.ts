@@ -79,7 +79,7 @@ const atRow = ({ id }: { id: number }): Match => ({ row: id, distance: 0 });
  * Rows that were typed for the payment, with its name and of its day or one close to it. Without a card nobody knows whether a
  * purchase was paid from this account.
  */
-function findTypedRows(around: Surroundings): Match[] {
+export function findTypedRows(around: Surroundings): Match[] {
   const { record, account } = around;
   const typed = findFreeRows(around);
   // If the bank may only be showing a payment twice, a row of another day belongs to one that is yet to come.

@@ -185,8 +185,8 @@ test('what was left out or deleted stays out of the next file too, until the per
   const saving = { ...coffee, originalMerchant: 'SPAREN TAGESGELD', amount: '300.00' };
   const next = rowsOf({}, saving, { date: '03/10/2026' });
   const reasons = async () => (await find(...next)).map((found) => found?.why);
-  const transactions = rowsOf({}, { date: '03/10/2026' });
-  await user.post('/api/bulk-import/transactions', { transactions, leftOut: [saving, coffee] });
+  await upload(rowsOf({}, { date: '03/10/2026' }));
+  await user.post('/api/bulk-import/transactions', { transactions: [], leftOut: [saving, coffee] });
   expect(await reasons()).toEqual(['file', 'leftOut', 'file']);
   const [{ id }] = (await user.get('/api/transactions/bootstrap')).transaction;
   const chosenFrom = app.context.changes.versions(user.id).transactions;

@@ -40,7 +40,8 @@ interface ReadRow {
 export function importRows(context: ServerContext, userId: number, request: Request, raise: Raise): ImportResult {
   const { store } = context;
   const sent = Array.isArray(request.transactions) ? request.transactions.map(recordOf) : [];
-  if (!sent.length) throw new Refusal('No transactions to upload.');
+  const leftOut = readLeftOut(request.leftOut);
+  if (!sent.length && !leftOut.length) throw new Refusal('No transactions to upload.');
   if (request.comparedTo !== undefined && Number(request.comparedTo) !== context.changes.versions(userId).transactions)
     throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
   const rows = readRows(sent, readCards(store, userId));
@@ -50,7 +51,7 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const amount = sumOf(fresh.map(({ entry }) => entry.pence));
   const recognised = readRecognised(request.recognised);
   keepPayments(store, userId, recognised);
-  leaveOut(store, userId, readLeftOut(request.leftOut));
+  leaveOut(store, userId, leftOut);
   if (fresh.length > 0) {
     const ids = addAll(context, userId, fresh, raise);
     rememberBillPayees(store, userId, [...recognised, ...fresh.map(({ payment }, index) => ({ ...payment, entryId: ids[index] }))]);

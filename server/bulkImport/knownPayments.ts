@@ -31,9 +31,9 @@ export function findKnownPayments(store: Store, userId: number, sent: unknown): 
   const others = payments.filter((payment) => [undefined, 'leftOut'].includes(counted.get(payment)?.why));
   const inLedger = findInLedger(household, others, toldOf);
   return payments.map((payment) => {
-    const entryId = inLedger.get(payment);
+    const found = inLedger.get(payment);
     const known = counted.get(payment);
-    if (entryId !== undefined) return { why: 'ledger', ...known, entryId };
+    if (found) return { why: 'ledger', ...known, ...found };
     return known ?? (capital.has(payment) ? { why: 'maybeBrokerage' } : null);
   });
 }
@@ -42,6 +42,7 @@ function readAsked(sent: readonly Record<string, unknown>[]): AskedPayment[] {
   const inFile = readInFile(sent);
   return sent.map((payment, index) => ({
     ...readFilePayment(payment),
+    merchant: textOf(payment.merchant),
     key: keyOfPayment(inFile[index]),
     inFile: inFile[index],
     account: textOf(payment.account ?? payment.card),

@@ -30,13 +30,15 @@ function readFilePayment(rows: MappedRows, row: number): FilePayment {
 }
 
 /** Nearly all payments are as the file has them, and a request holds only so much. */
-export function toReviewedPayment({ pence, date, card, mode, accountCard, inFile, otherSide }: ReviewTransaction): ReviewedPayment {
-  const originalMerchant = otherSide || inFile.originalMerchant;
+export function toReviewedPayment({ value, merchant, pence, date, card, mode, accountCard, inFile }: ReviewTransaction): ReviewedPayment {
+  // Payer and payee may stand in two columns.
+  const originalMerchant = value?.rawValue || inFile.originalMerchant;
   const now = { originalMerchant, amount: fromPence(pence ?? 0).toFixed(2), date, card, ledger: ledgers[mode] };
   const changed = (['originalMerchant', 'amount', 'card', 'date', 'ledger'] as const).filter((field) => inFile[field] !== now[field]);
   return {
     ...inFile,
     ...now,
+    merchant: merchant.trim(),
     ...(changed.length > 0 && { inFile: Object.fromEntries(changed.map((field) => [field, inFile[field]])) }),
     ...(mode === 'creditRepayment' && accountCard !== card && { account: accountCard }),
   };

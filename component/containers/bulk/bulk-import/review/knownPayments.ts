@@ -28,10 +28,10 @@ export class KnownPayments {
   findReason(transaction: ReviewTransaction): Reason | null {
     const { rowIndex, mode } = transaction;
     if (this.session.otherPayments.has(rowIndex)) return null;
-    const why = this.#find(transaction)?.why;
+    const { why, isSure } = this.#find(transaction) ?? {};
     if (why === 'file' || why === 'leftOut' || why === 'brokerage') return why;
     // A card's bill is told by both accounts, and by the card's own bank: once the ledger or the file has it, it stays out.
-    if (why && mode === 'creditRepayment') return 'ledger';
+    if (why && (isSure || mode === 'creditRepayment')) return 'ledger';
     return this.#toldTwice.has(rowIndex) ? 'otherAccount' : null;
   }
 

@@ -212,6 +212,19 @@ test('what was taken out is left out for good, unless it isn’t paid yet, and c
   expect(server.leftOut.map(({ originalMerchant }) => originalMerchant)).toEqual(['D', 'F']);
 });
 
+test('what was typed before stays out, and with the only new payment left out that is remembered, too', async () => {
+  server.find = ({ originalMerchant }) => (originalMerchant === 'CAFE' ? { why: 'ledger', entryId: 100, isSure: true } : null);
+  await load('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,SAVINGS,-300\n3/10/2026,VINTED,5\n');
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['2 transactions, 1 stays out']));
+  for (const row of [1, 2]) click(`[data-bulk-import-review-row-delete="${row}"]`);
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(said.at(-1)).toBe('Uploaded 0 transactions. 1 stayed out.'));
+  expect([server.recognised, server.leftOut]).toMatchObject([[{ entryId: 100 }], [{ amount: '300.00' }, { amount: '5.00' }]]);
+});
+
 test('what the ledger gets from elsewhere during the review isn’t uploaded unseen, and nobody who types is disturbed', async () => {
   await load('Date,Payee,Amount\n07/10/2026,VINTED,-11.50\n08/10/2026,PUREGYM LTD,-24.99\n');
   map();

@@ -22,8 +22,6 @@ export interface ReviewTransaction extends ReviewRowEdits {
   /** Taken for a card's bill though its text doesn't say so. */
   isDoubtfulBill: boolean;
   inFile: FilePayment;
-  /** The bank's text for the merchant where that isn't the one of `inFile`, by which earlier files are known. */
-  otherSide: string;
   /** Not yet, as the file says, or no payment at all. */
   isUnpaid: boolean;
 }
@@ -76,7 +74,6 @@ function getReviewTransaction(
     amountText: rows.getAmountText(row),
     value,
     accountCard: rows.getAccountCard(row),
-    otherSide: rows.getOtherSide(row),
     isDoubtfulBill: movement?.isDoubtful === true && mode === 'creditRepayment',
   };
 }

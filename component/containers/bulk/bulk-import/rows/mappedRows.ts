@@ -165,12 +165,6 @@ export class MappedRows {
     return header && valueAt(header, row);
   }
 
-  /** The merchant where another column than the one with the line names it. */
-  getOtherSide(row: number): string {
-    const header = this.#getMerchantColumn(row);
-    return header && header !== this.merchantHeader ? header.rowValues[row] : '';
-  }
-
   #getMerchantColumn(row: number): CsvHeader | null {
     const { header, isPayer } = this.#otherSide ?? {};
     if (!header?.rowValues[row]) return this.merchantHeader;

@@ -54,14 +54,15 @@ export async function uploadReviewTransactions(workspace: ImportWorkspace, revie
   workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
   const upload = await review.findNew(transactions);
   const comingCount = upload.coming.length;
-  if (comingCount) return send(workspace, session, upload, stayingOutCount + transactions.length - comingCount);
+  // The next file is to leave out, too, what somebody has taken out of this one.
+  if (comingCount || upload.leftOut.length) return send(workspace, session, upload, stayingOutCount + transactions.length - comingCount);
   session.upload = 'open';
   workspace.refresh();
   workspace.say(nothingNew, true);
 }
 
 function findProblem(session: ImportSession, { transactions, stayingOutCount, problemOfOwed, show }: Review): string {
-  if (!transactions.length) return stayingOutCount ? nothingNew : 'No transactions to upload.';
+  if (!transactions.length && !stayingOutCount) return 'No transactions to upload.';
   for (const transaction of transactions) {
     const problem = findUploadProblem(transaction);
     if (!problem) continue;
@@ -123,11 +124,13 @@ async function send(workspace: ImportWorkspace, session: ImportSession, upload: 
     },
     reads: ['transactions', 'merchantMap'],
     warn: ({ message }) => workspace.say(isAnswered ? message || 'Bulk import upload failed.' : noAnswer, true),
-    record: {
-      title: 'Bulk imported transactions',
-      amount: fromPence(coming.reduce((sum, { pence }) => sum + (pence ?? 0), 0)),
-      details: [`${coming.length} imported`],
-    },
+    record: coming.length
+      ? {
+          title: 'Bulk imported transactions',
+          amount: fromPence(coming.reduce((sum, { pence }) => sum + (pence ?? 0), 0)),
+          details: [`${coming.length} imported`],
+        }
+      : undefined,
   });
   if (reply.success) return finish(reply);
   session.upload = 'open';
@@ -139,11 +142,11 @@ async function send(workspace: ImportWorkspace, session: ImportSession, upload: 
 }
 
 function toImportedRow({ otherPayments }: ImportSession, transaction: ReviewTransaction): ImportedRow {
-  const { index, rowIndex, region, category, merchant, description } = transaction;
+  const { index, rowIndex, region, category, description } = transaction;
   const number = otherPayments.get(rowIndex);
   return {
     ...toReviewedPayment(transaction),
-    ...{ index, rowIndex, region, category, merchant: merchant.trim(), description: description.trim() },
+    ...{ index, rowIndex, region, category, description: description.trim() },
     ...(number !== undefined && { number }),
   };
 }
