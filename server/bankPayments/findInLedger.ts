@@ -129,12 +129,14 @@ interface RowCandidate extends Candidate {
 }
 
 function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => readonly ToldPayment[]): RowCandidate[] {
-  const typedForIt = new Set(findTypedRows(around).map(({ row }) => row));
+  // A bill stays out by its sum alone.
+  const typedForIt = new Set(one.payment.ledger === 'CreditRepay' ? [] : findTypedRows(around).map(({ row }) => row));
   return around.typed.flatMap((row) => {
     const told = toldOf(row.id);
     if (!mayStandFor(row, one, told, days)) return [];
-    // One of another day may be the next file's.
-    const isSure = typedForIt.has(row.id) && told.length === 0 && row.day >= days.first && row.day <= days.last;
+    // One of another day may be the next file's. What came in with another card has got this one since.
+    const isOfThisAccount = told.some((each) => !isOfOtherAccount(each, one));
+    const isSure = typedForIt.has(row.id) && !isOfThisAccount && row.day >= days.first && row.day <= days.last;
     const otherSide = told.find((each) => isOtherSide(each, row, one));
     const isInOrder = !otherSide || daysBetween(otherSide.day, one.bookedOn) * Math.sign(one.amount) >= 0;
     const isLikely = one.payment.ledger === 'CreditRepay' ? isInOrder : mayBeMeant(row, around);
@@ -166,9 +168,12 @@ function mayStandFor(row: TypedRow, one: FileRecord, told: readonly ToldPayment[
 }
 
 /** A card's bill, as the file of the other account has told of it. */
-function isOtherSide({ cardInFile }: ToldPayment, row: TypedRow, one: FileRecord): boolean {
-  const { card, inFile } = one.payment;
-  return row.ledger === 'CreditRepay' && cardInFile !== (inFile?.card ?? card);
+function isOtherSide(told: ToldPayment, row: TypedRow, one: FileRecord): boolean {
+  return row.ledger === 'CreditRepay' && isOfOtherAccount(told, one);
+}
+
+function isOfOtherAccount({ cardInFile }: ToldPayment, { payment: { card, inFile } }: FileRecord): boolean {
+  return cardInFile !== (inFile?.card ?? card);
 }
 
 /** Nobody has decided about it yet, and the bank says nothing else of it. */

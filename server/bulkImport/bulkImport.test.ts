@@ -210,7 +210,7 @@ test('payments of a file that came in with the wrong card are known again once t
   const chosenFrom = app.context.changes.versions(user.id).transactions;
   await user.post('/api/transaction/bulk', { ledger: 'Spending', operation: 'update', ids, updates: { card: 'Amex' }, chosenFrom });
   const found = await find(...ofAmex);
-  expect(found.map((each) => each?.why)).toEqual(['file', 'file', undefined]);
+  expect(found.map((each) => each?.isSure)).toEqual([true, true, undefined]);
   expect(new Set(found.map((each) => each?.entryId)).size).toBe(3);
 });
 

@@ -112,22 +112,6 @@ export function findPaymentsOf(store: Store): (entryId: number) => NamedPayment[
   return (entryId) => find.all(entryId) as NamedPayment[];
 }
 
-/** The row of a payment that came in as another card's, and has got this card since. */
-export function findMoved(store: Store, userId: number): (payment: FilePayment, card: string) => number | undefined {
-  const cards = store.prepare('SELECT DISTINCT card_in_file FROM file_payments WHERE user_id = ?').pluck().all(userId) as string[];
-  // The card of a bill is the one that was paid.
-  const moved = store
-    .prepare(
-      `SELECT entry_id FROM file_payments JOIN ledger_entries ON id = entry_id
-       WHERE file_payments.user_id = ? AND payment_key = ? AND card = ? AND ledger <> 'CreditRepay'`,
-    )
-    .pluck();
-  return (payment, card) => {
-    const others = cards.filter((other) => other !== payment.card).map((other) => keyOfPayment({ ...payment, card: other }));
-    return others.map((key) => moved.get(userId, key, card) as number | undefined).find(Boolean);
-  };
-}
-
 /** What became of a payment that a file told of, by its name; undefined for a new one. */
 export function findOutcome(store: Store, userId: number): (key: string) => 'file' | 'leftOut' | undefined {
   const named = store

@@ -9,7 +9,7 @@ import { findNamedAccounts, readPayments, type OwnPayment } from '#server/bankPa
 import type { Transfer } from '#server/bankPayments/transfers';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
-import { findMoved, findOutcome, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
+import { findOutcome, findPaymentsOf, keyOfPayment, readFilePayment, readInFile } from './filePayments';
 
 interface AskedPayment extends ReviewedPayment {
   account: string;
@@ -81,14 +81,13 @@ function findCounted(
   payments: readonly AskedPayment[],
   capital: ReadonlyMap<AskedPayment, boolean>,
 ): Map<ReviewedPayment, FoundPayment> {
-  const [outcomeOf, findRow] = [findOutcome(store, userId), findMoved(store, userId)];
+  const outcomeOf = findOutcome(store, userId);
   // They come in the order of the file: the last of several equal ones says how many there are.
   const counts = new Map(payments.map(({ inFile }) => [nameOfPayment(inFile, 0), (inFile.number ?? 0) + 1]));
   const found = new Map<ReviewedPayment, FoundPayment>();
   for (const payment of payments) {
     const { key, inFile } = payment;
-    const entryId = outcomeOf(key) ? undefined : findRow(inFile, payment.card);
-    const outcome = entryId ? 'file' : outcomeOf(key);
+    const outcome = outcomeOf(key);
     // What the brokerage turned out to count has left the ledger without the user.
     const why = outcome !== 'file' && capital.get(payment) === true ? 'brokerage' : outcome;
     if (!why) continue;
@@ -96,7 +95,7 @@ function findCounted(
     const count = counts.get(nameOfPayment(inFile, 0))!;
     let numberAsAnother = inFile.number ?? 0;
     while (outcomeOf(keyOfPayment(inFile, numberAsAnother)) === 'file') numberAsAnother += count;
-    found.set(payment, { why, numberAsAnother, ...(entryId && { entryId }) });
+    found.set(payment, { why, numberAsAnother });
   }
   return found;
 }
