@@ -47,11 +47,6 @@ export function titleCase(text: string): string {
   return text.split(' ').map(capitalise).join(' ');
 }
 
-/** Names typed in small letters look like the others; those with capitals know best themselves: "DKB Visa". */
-export function properName(name: string): string {
-  return name === name.toLowerCase() ? titleCase(name) : name;
-}
-
 export function truncate(text: string, limit: number): string {
   return text.length <= limit ? text : `${text.slice(0, limit)}...`;
 }

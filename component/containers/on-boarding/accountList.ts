@@ -1,5 +1,5 @@
 import { UiElement } from '#core/elements/element';
-import { properName } from '#core/markup';
+import { titleCase } from '#core/markup';
 import { UserState } from '#core/state/userState';
 import type { CardLists } from '#domain/config';
 import type { BankConnectionHelper } from './banks/bankConnectionHelper';
@@ -26,12 +26,12 @@ export class AccountList {
   addBankAccount(): void {
     const nameField = UiElement.getId<HTMLInputElement>('OB_bankName');
     const typeField = UiElement.getId('OB_typeOfCard');
-    const name = properName(nameField.value()?.trim() ?? '');
+    const name = titleCase(nameField.value()?.trim() ?? '');
     const type = typeField.value();
     if (!isCardType(type)) refuseField('OB_typeOfCard', 'Choose whether it is a credit or a debit account.');
     if (!name) refuseField('OB_bankName', 'Enter the name of the bank or card.');
     if (!name || !isCardType(type)) return;
-    if (UserState.CARDS.ALL.some((card) => card.toLowerCase() === name.toLowerCase())) {
+    if (UserState.CARDS.ALL.includes(name)) {
       refuseField('OB_bankName', 'You have added this account already.');
       return warn('Card Already Exists', 'Card names must be unique so Lumeto can keep transaction filters clear.');
     }

@@ -115,7 +115,7 @@ test('each page refuses what makes no sense, and says so at the field', async ()
     choose('OB_typeOfCard', type);
     await userEvent.keyboard('{Enter}');
   }
-  expect(UserState.CARDS).toMatchObject({ CREDIT: ['HSBC'], DEBIT: ['Monzo'] });
+  expect(UserState.CARDS).toMatchObject({ CREDIT: ['Hsbc'], DEBIT: ['Monzo'] });
   expect(warnings).toEqual(['Emergency Amount Too High', 'Debit Card Required', 'Card Already Exists']);
 });
 

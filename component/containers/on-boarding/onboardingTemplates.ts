@@ -14,28 +14,29 @@ function connectContent(state: ConnectionState, isLimitReached: boolean, cardNam
 
 /** One card of the list, with the way to its bank. */
 function card(type: CardType, name: string, index: number): Markup {
+  const shownName = titleCase(name);
   return html`
     <div class="OB_cardRow" data-ob_card_id="${index}">
-      <p class="OB_cardName"><span class="caption">${titleCase(type)}</span>${name}</p>
+      <p class="OB_cardName"><span class="caption">${titleCase(type)}</span>${shownName}</p>
       <button
         class="OB_connectBankAccount control"
         type="button"
         data-ob_connect_card_id="${index}"
-        data-ob_card_name="${name}"
+        data-ob_card_name="${shownName}"
         data-tooltip-position="top"
         data-tooltip-eyebrow="Open Banking"
         data-tooltip-title="Connect Bank Account"
         data-tooltip-description="Connect your bank account to Lumeto to automatically sync its transactions."
       >
-        ${connectContent('idle', false, name)}
+        ${connectContent('idle', false, shownName)}
       </button>
       <button
         class="OB_cardRowDelete button-icon"
         type="button"
         data-ob_card_id="${index}"
         data-ob_card_type="${type}"
-        data-ob_card_name="${name}"
-        aria-label="Remove ${name}"
+        data-ob_card_name="${shownName}"
+        aria-label="Remove ${shownName}"
       >
         <i class="icon-clear"></i>
       </button>

@@ -1,8 +1,13 @@
 import { UiElement } from '#core/elements/element';
 import { merchantIconAddress } from '#core/ledger/merchantIcons';
-import { html, properName, type Markup } from '#core/markup';
+import { html, titleCase, type Markup } from '#core/markup';
 import { merchantTile } from '#domain/merchantTiles';
 import type { MerchantSuggestion } from './ownMerchants';
+
+/** Names typed in small letters look like the others; those with capitals know best themselves. */
+function displayName(name: string): string {
+  return name === name.toLowerCase() ? titleCase(name) : name;
+}
 
 /** A merchant's picture with its letter behind it, or the letter alone. */
 export function merchantPicture({ name, hash }: { name: string; hash: string }): Markup {
@@ -26,8 +31,8 @@ export function suggestionList(suggestions: readonly MerchantSuggestion[], idOf:
     const { name, groupLabel } = suggestion;
     const isNewGroup = groupLabel !== '' && groupLabel !== suggestions[index - 1]?.groupLabel;
     const heading = isNewGroup && html`<div class="merchantSuggestionGroupTitle" role="presentation">${groupLabel}</div>`;
-    const label = groupLabel ? `${properName(name)}, ${groupLabel}` : properName(name);
-    return html`${heading || null}<div id="${idOf(index)}" class="merchantSuggested" role="option" aria-selected="false" aria-label="${label}" data-suggestion="${index}">${merchantPicture(suggestion)}<span class="suggestedMerchant">${properName(name)}</span></div>`;
+    const label = groupLabel ? `${displayName(name)}, ${groupLabel}` : displayName(name);
+    return html`${heading || null}<div id="${idOf(index)}" class="merchantSuggested" role="option" aria-selected="false" aria-label="${label}" data-suggestion="${index}">${merchantPicture(suggestion)}<span class="suggestedMerchant">${displayName(name)}</span></div>`;
   });
   return html`${rows}`;
 }

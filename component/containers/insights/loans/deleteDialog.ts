@@ -1,7 +1,7 @@
 import { Modal } from '#containers/shared-ui/modal';
 import { formatMoney } from '#core/amounts';
 import { write } from '#core/elements/write';
-import { properName } from '#core/markup';
+import { titleCase } from '#core/markup';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { LoanRecord } from '#domain/loans';
 import { changeLoans, showLoanWarning } from './changeLoans';
@@ -49,7 +49,7 @@ export class LoanDeleteDialog {
     const message =
       `This permanently removes ${repaymentCount} ${repaymentCount === 1 ? 'payment' : 'payments'}. ` +
       `${formatMoney(repaidAmount)} from those payments will return to your main pot.`;
-    this.ask({ title: `Delete ${properName(name)}?`, message, agreement: 'Delete Loan' }, () => this.#delete(loan));
+    this.ask({ title: `Delete ${titleCase(name)}?`, message, agreement: 'Delete Loan' }, () => this.#delete(loan));
   }
 
   ask({ title, message, agreement }: Question, agreed: () => Promise<unknown>): void {

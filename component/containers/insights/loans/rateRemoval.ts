@@ -1,4 +1,4 @@
-import { properName } from '#core/markup';
+import { titleCase } from '#core/markup';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { InterestPeriod, LoanRecord } from '#domain/loans';
 import { changeLoans, showLoanWarning } from './changeLoans';
@@ -22,7 +22,7 @@ export class RateRemoval {
     const periodIndex = Number(index);
     const period = loan?.periods[periodIndex];
     if (!loan || !period) return;
-    const title = `Remove ${percentage(period.rate)} from ${properName(loan.name)}?`;
+    const title = `Remove ${percentage(period.rate)} from ${titleCase(loan.name)}?`;
     const message = 'What you owe is worked out anew without this rate. It can’t be added again.';
     this.dialog.ask({ title, message, agreement: 'Remove Rate' }, () => this.#deletePeriod(loan, periodIndex, period));
   }

@@ -3,7 +3,7 @@ import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
 import { UiEvents } from '#core/elements/uiEvents';
 import { write } from '#core/elements/write';
-import { html, properName } from '#core/markup';
+import { html, titleCase } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import { BASELINE } from '#domain/ledger/entry';
 import { removeRow } from '../removeRow';
@@ -136,7 +136,7 @@ export class CategoriesTab implements SettingsTab {
 
   #add(): boolean {
     const field = UiElement.getId('categoryNameInput');
-    const name = properName(field.value()?.trim() ?? '');
+    const name = titleCase(field.value()?.trim() ?? '');
     const refusal = this.#findRefusal(name);
     if (refusal) {
       markInvalid(['categoryNameInput']);

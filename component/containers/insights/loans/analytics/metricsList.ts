@@ -1,6 +1,6 @@
 import { formatAmount, formatMoney } from '#core/amounts';
 import { formatYearsMonths } from '#core/dates';
-import { html, properName, type Markup } from '#core/markup';
+import { html, titleCase, type Markup } from '#core/markup';
 import type { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { LoanEquityRatio, LoanSummary, RecordedMonth } from '#domain/loans';
@@ -55,7 +55,7 @@ function interestOutcome(saved: number): Markup {
 const ALERT = '\u26A0\uFE0F';
 
 function projectedAlert(loan: string): Markup {
-  const body = html`Negative amortisation projected in <b>${properName(loan)}</b> and will negatively amortise if the scheduled payment path is followed.`;
+  const body = html`Negative amortisation projected in <b>${titleCase(loan)}</b> and will negatively amortise if the scheduled payment path is followed.`;
   return metricsDescription(`${ALERT} Projected Negative Amortisation Spiral.`, body, 'spiral');
 }
 
@@ -65,7 +65,7 @@ function repaymentAlert(rows: readonly RecordedMonth[]): Markup | string {
   const period =
     rows.length > 1 ? 'multiple payment entries' : `${month?.toLocaleDateString('en-GB', { month: 'long' })}, ${month?.getFullYear()}`;
   const total = (amountOf: (row: RecordedMonth) => number) => formatMoney(rows.reduce((sum, row) => sum + amountOf(row), 0));
-  const names = [...new Set(rows.map(({ name }) => properName(name) || 'Loan'))].join(', ');
+  const names = [...new Set(rows.map(({ name }) => titleCase(name) || 'Loan'))].join(', ');
   const body = html`Negative amortisation detected in ${period}. <b>${names}</b> entered payments will negatively amortise.<br />Payment = ${total(
     ({ totalPayment }) => totalPayment,
   )}, Interest = ${total(({ totalInterest }) => totalInterest)}.`;

@@ -1,6 +1,6 @@
 import { formatMoney } from '#core/amounts';
 import { formatYearsMonths } from '#core/dates';
-import { html, properName, type Markup } from '#core/markup';
+import { html, titleCase, type Markup } from '#core/markup';
 import type { LoanRecord, OverpaymentMode } from '#domain/loans';
 import { ledgerIndex, loanInterestBreakdown, loanRateSummary, loanRefinanceBreakdown } from './rateTemplates';
 
@@ -46,7 +46,7 @@ const figure = (label: string, value: string): Markup => html`<div><dt class="ca
 export function loanRow(place: number, loan: LoanRecord): Markup {
   const { name, amount, duration, startDate, periods, phases, status, overpaymentMode } = loan;
   const isReadOnly = status === 'archived';
-  const title = properName(name);
+  const title = titleCase(name);
   const refinances = `${phases.length} refinance ${phases.length === 1 ? 'phase' : 'phases'}`;
   return html`<article class="loanClusterRow loanClusterRow--loan${isReadOnly ? ' is-archived' : ''}">
     <span class="loanNumber">${ledgerIndex(place)}</span>
