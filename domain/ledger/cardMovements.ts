@@ -44,7 +44,12 @@ const received = [
 /** What a current account's bank writes for the bill of a card, often without naming that, in the same languages. */
 const cardBills = [
   ...['credit card (?:bill|statement)', 'credit crd', 'kreditkarten? ?abrechnung', '(?:visa|mastercard) (?:monats)?abrechnung'],
-  ...['releve (?:de )?carte', 'addebito carta (?:di )?credito', 'pagamento cartao', '(?:liquidacion|recibo) (?:de )?tarjeta'],
+  ...[
+    'releve (?:de )?carte',
+    'addebito carta (?:di )?credito',
+    'pagamento cartao (?:de )?credito',
+    '(?:liquidacion|recibo) (?:de )?tarjeta',
+  ],
   ...['credit ?card ?afrekening', 'sp[lł]ata karty', 'kreditt?korts?(?:faktura|regning|afregning)'],
 ];
 

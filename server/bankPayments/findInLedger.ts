@@ -105,7 +105,9 @@ class FilePayments {
     for (const { one, other, comesIn, isSure = false } of pairUp(free)) {
       this.taken.add(other);
       if (comesIn) continue;
-      this.found.set(one.payment, { entryId: typeof other === 'number' ? other : null, isSure });
+      // A card's bill is told by both accounts, and by the card's own bank.
+      const isBill = one.payment.ledger === 'CreditRepay';
+      this.found.set(one.payment, { entryId: typeof other === 'number' ? other : null, isSure: isSure || isBill });
       this.open.delete(one);
     }
   }

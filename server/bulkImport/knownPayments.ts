@@ -33,7 +33,7 @@ export function findKnownPayments(store: Store, userId: number, sent: unknown): 
   return payments.map((payment) => {
     const found = inLedger.get(payment);
     const known = counted.get(payment);
-    if (found) return { why: 'ledger', ...known, ...found };
+    if (found) return { why: 'ledger', ...(!found.isSure && known), ...found };
     return known ?? (capital.has(payment) ? { why: 'maybeBrokerage' } : null);
   });
 }

@@ -26,12 +26,11 @@ export class KnownPayments {
 
   /** Why it stays out, unless the person says that it is another one; null when it comes in. */
   findReason(transaction: ReviewTransaction): Reason | null {
-    const { rowIndex, mode } = transaction;
+    const { rowIndex } = transaction;
     if (this.session.otherPayments.has(rowIndex)) return null;
     const { why, isSure } = this.#find(transaction) ?? {};
     if (why === 'file' || why === 'leftOut' || why === 'brokerage') return why;
-    // A card's bill is told by both accounts, and by the card's own bank: once the ledger or the file has it, it stays out.
-    if (why && (isSure || mode === 'creditRepayment')) return 'ledger';
+    if (isSure) return 'ledger';
     return this.#toldTwice.has(rowIndex) ? 'otherAccount' : null;
   }
 

@@ -125,7 +125,7 @@ test('a bill that the ledger has stays out, also right after an edit, and can be
   // The account of the file has paid them, and not the card that they name.
   const isPaidBill = ({ originalMerchant, card, account }: ReviewedPayment) =>
     bill.test(originalMerchant) && card === 'Amex' && account === 'Monzo';
-  server.find = (payment) => (isPaidBill(payment) ? { why: 'ledger' } : null);
+  server.find = (payment) => (isPaidBill(payment) ? { why: 'ledger', isSure: true } : null);
   await load(sampleStatement.replace('PUREGYM LTD', 'AMEX PAYMENT').replace('-€12.00', '-12.00'));
   map();
   await categorise();
