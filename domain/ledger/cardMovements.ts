@@ -44,13 +44,8 @@ const received = [
 /** What a current account's bank writes for the bill of a card, often without naming that, in the same languages. */
 const cardBills = [
   ...['credit card (?:bill|statement)', 'credit crd', 'kreditkarten? ?abrechnung', '(?:visa|mastercard) (?:monats)?abrechnung'],
-  ...[
-    'releve (?:de )?carte',
-    'addebito carta (?:di )?credito',
-    'pagamento cartao (?:de )?credito',
-    '(?:liquidacion|recibo) (?:de )?tarjeta',
-  ],
-  ...['credit ?card ?afrekening', 'sp[lł]ata karty', 'kreditt?korts?(?:faktura|regning|afregning)'],
+  ...['releve (?:de )?carte', 'addebito carta (?:di )?credito', '(?:liquidacion|recibo) (?:de )?tarjeta', 'sp[lł]ata karty'],
+  ...['pagamento cartao (?:de )?credito', 'credit ?card ?afrekening', 'kreditt?korts?(?:faktura|regning|afregning)'],
 ];
 
 /** What banks write, whoever is paid. */

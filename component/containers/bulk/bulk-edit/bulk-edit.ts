@@ -170,10 +170,7 @@ export class BulkEdit extends Container {
     if (change.operation === 'delete')
       UiElement.getId('bulkDeleteWarningCopy').text(describeDeletion(entries, FinancialState.TRANSACTION.LIST, UserState.CARDS));
     const isFiltered = scope === 'currentView' && chosenFilters(readToolbarFilters()).length > 0;
-    const notes = [
-      isFiltered ? 'The tool bar’s filters don’t narrow this selection: do so in the fields above.' : '',
-      describeLeftOut(preview.leftOut),
-    ];
+    const notes = [isFiltered ? 'Filters don’t count here: use the fields above.' : '', describeLeftOut(preview.leftOut)];
     const leftOut = document.getElementById('bulkEditLeftOut')!;
     leftOut.textContent = notes.filter(Boolean).join(' ');
     leftOut.hidden = leftOut.textContent === '';
