@@ -68,7 +68,7 @@ export const bulkImport: Guide = {
         <h2>Files that overlap</h2>
         <p>Payments that an earlier file brought stay out, however you changed them. If one is another payment that only looks the same, add it with <strong>+</strong>.</p>
         <p>What you leave out of an upload, or delete in your ledger later, stays out of the next files too. <strong>Add Again</strong> brings it back.</p>
-        <p>The same goes for a credit card’s bill that your ledger or another row of the file has already, and for what a linked brokerage counts.</p>
+        <p>The same goes for what you have typed under its name, for a credit card’s bill that your ledger or another row of the file has already, and for what a linked brokerage counts.</p>
         <h2>Several accounts in one file</h2>
         <p>Connect the column that names the account with <strong>Card Type</strong>. Choose a card for one payment here, and all others of that account follow.</p>
         <h2>Upload</h2>
