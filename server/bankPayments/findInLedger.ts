@@ -48,9 +48,9 @@ export interface InLedger {
 }
 
 /**
- * Which payments of a file the ledger has already. A file is one more reading of
- * its account: what the feed has told of is known by its words, and the rest is compared as the feed's payments are, with what
- * was typed or came from other files, and with what other accounts tell.
+ * Which payments of a file the ledger has already. A file is one more reading of its account: what the feed has told of is known
+ * by its words, and the rest is compared as the feed's payments are, with what was typed or came from other files, and with what
+ * other accounts tell.
  */
 export function findInLedger(
   household: Household,
