@@ -69,6 +69,8 @@ export interface BrokerageActivityItem {
   /** Decimal text, negative for money that went. */
   amount: string | null;
   currency: string;
+  /** The brokerage's own sum, where that is in another currency. */
+  reportedValue?: { amount: string; currency: string };
   /** "YYYY-MM-DD" */
   date: string;
   symbol: string;

@@ -72,7 +72,7 @@ test('an activity takes only what fits it', async () => {
   happen('dividend', 900, { currency: 'USD', day: 20260512 });
   happen('correction', -300, { day: 20260511 });
   const [abroad, correction] = await read();
-  expect(abroad).toMatchObject({ amount: null, currency: 'GBP', isReconciliation: false });
+  expect(abroad).toMatchObject({ amount: '7.08', currency: 'GBP', reportedValue: { amount: '9.00', currency: 'USD' } });
   expect(correction).toMatchObject({ amount: '-3.00', isReconciliation: true, category: 'Brokerage reconciliation' });
   const review = (item: BrokerageActivityItem, said: object) =>
     user.post(`/api/snaptrade/activity/${item.id}/review`, {

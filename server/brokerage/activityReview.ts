@@ -73,15 +73,17 @@ export function readActivity(
 
 function describe(store: Store, activity: StoredActivity, currency: string): BrokerageActivityItem {
   const isApplied = activity.state === 'settled';
-  const amount = knownAmount(store, activity, currency);
   return {
     id: activity.id,
     fingerprint: fingerprintOf(activity),
     applied: isApplied,
     canResolve: !isApplied && activity.isConfirmed === 1,
     isReconciliation: activity.type === 'correction',
-    amount: amount === null ? null : fromPence(amount).toFixed(2),
+    amount: fromPence(worthIn(store, activity, currency)).toFixed(2),
     currency,
+    ...(activity.currency !== currency && {
+      reportedValue: { amount: fromPence(activity.pence).toFixed(2), currency: activity.currency },
+    }),
     date: formatIsoDay(activity.day),
     symbol: activity.symbol,
     brokerage: activity.brokerage,
@@ -90,10 +92,9 @@ function describe(store: Store, activity: StoredActivity, currency: string): Bro
   };
 }
 
-/** In the user's currency. What a payment abroad came to stands on the statement alone; a correction is the server's own sum. */
-function knownAmount(store: Store, { type, pence, currency: own }: StoredActivity, currency: string): Pence | null {
-  if (own === currency) return pence;
-  return type === 'correction' ? Math.round(pence * exchangeRate(store, own, currency)) : null;
+/** At today's rate: who knows a better one may say so. */
+function worthIn(store: Store, { pence, currency: own }: StoredActivity, currency: string): Pence {
+  return Math.round(pence * exchangeRate(store, own, currency));
 }
 
 function usualKind({ type, pence }: StoredActivity): BrokerageActivityKind {
@@ -142,7 +143,7 @@ export function reviewActivity(
   const kind = kinds.find((each) => each === request.kind);
   if (!kind) throw new Refusal('Choose what kind of activity this is.');
   const pence = kind === 'transfer' && request.amount === '' ? 0 : readAmount(request.amount);
-  if (activity.type === 'correction' && pence !== knownAmount(store, activity, currency))
+  if (activity.type === 'correction' && pence !== worthIn(store, activity, currency))
     throw new Refusal('The amount of a correction can’t be changed. Refresh, and check it again.');
   const settle = store.prepare("UPDATE brokerage_activities SET state = 'settled', kind = ?, category = ?, entry_id = ? WHERE id = ?");
   if (kind === 'transfer') return void settle.run(kind, textOf(request.category).trim().slice(0, 100), null, activity.id);

@@ -64,6 +64,13 @@ test('each item says what can be done with it', () => {
   ]);
 });
 
+test('what was paid in another currency says so beside what that comes to', async () => {
+  items = [item('dividend', { amount: '7.79', symbol: 'VTI', reportedValue: { amount: '9.90', currency: 'USD' } })];
+  await review.refresh();
+  expect(card('dividend').querySelector('header')!.textContent).toContain('30 Dec 2026 · VTI · US$9.90');
+  expect(field('dividend', 'amount').value).toBe('7.79');
+});
+
 test('news leave the caret where somebody types, and a decision gives the focus to the next item', async () => {
   field('fee', 'category').focus();
   field('fee', 'category').setSelectionRange(2, 2);

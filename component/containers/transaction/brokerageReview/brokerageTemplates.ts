@@ -30,9 +30,9 @@ const kinds: Record<BrokerageActivityKind, string> = {
   transfer: 'Transfer / no financial change',
 };
 
-const currencyOf = ({ currency }: BrokerageActivityItem) => (/^[A-Z]{3}$/.test(currency) ? currency : 'GBP');
+const currencyOf = ({ currency }: Pick<BrokerageActivityItem, 'currency'>) => (/^[A-Z]{3}$/.test(currency) ? currency : 'GBP');
 
-function amountText(item: BrokerageActivityItem): string {
+function amountText(item: Pick<BrokerageActivityItem, 'amount' | 'currency'>): string {
   const amount = amountOf(item);
   if (amount === null) return 'Amount unverified';
   return new Intl.NumberFormat('en-GB', { style: 'currency', currency: currencyOf(item) }).format(amount);
@@ -79,13 +79,13 @@ ${line(
 }
 
 function card(item: BrokerageActivityItem, list: BrokerageList): Markup {
-  const { id, brokerage, symbol } = item;
+  const { id, brokerage, symbol, reportedValue } = item;
   const { title, label, tone, description, note, action } = itemState(item);
   const isSaving = list.pending === id;
   const off = list.pending ? ' disabled' : '';
   const save = html`<button type="button" class="button button-primary brokerageActivitySave" data-brokerage-id="${id}"${off}>${isSaving ? 'Saving…' : action}</button>`;
   return html`<article class="brokerageActivityRow" data-brokerage-row="${id}" data-state="${tone}" aria-labelledby="brokerage-title-${id}" aria-busy="${isSaving}">
-<header><span class="brokerageActivityIcon" aria-hidden="true"><i class="${icons[tone]}"></i></span><div class="rowTexts"><span class="brokerageActivityBroker">${brokerage || 'Brokerage'}</span><span class="rowCaption brokerageActivityMeta">${[dateText(item.date), symbol].filter(Boolean).join(' · ')}</span></div><span class="bankReviewBadge brokerageActivityBadge">${label}</span><span class="brokerageActivityAmount${amountOf(item) === null ? ' isUnverified' : ''}">${amountText(item)}</span></header>
+<header><span class="brokerageActivityIcon" aria-hidden="true"><i class="${icons[tone]}"></i></span><div class="rowTexts"><span class="brokerageActivityBroker">${brokerage || 'Brokerage'}</span><span class="rowCaption brokerageActivityMeta">${[dateText(item.date), symbol, reportedValue && amountText(reportedValue)].filter(Boolean).join(' · ')}</span></div><span class="bankReviewBadge brokerageActivityBadge">${label}</span><span class="brokerageActivityAmount${amountOf(item) === null ? ' isUnverified' : ''}">${amountText(item)}</span></header>
 <div class="brokerageActivityBody"><h3 id="brokerage-title-${id}">${title}</h3><p class="muted">${description}</p>
 ${fields(item, list.drafts.get(id) ?? {}, off)}<p class="caption brokerageActivityNote">${note}</p>${list.errorRowId === id ? errorBlock(list.error, false) : ''}
 <footer class="brokerageActivityActions">${action ? save : html`<p class="caption brokerageActivityWaitingHint">No review action available yet</p>`}</footer></div></article>`;

@@ -11,7 +11,7 @@ export interface ItemState {
 }
 
 /** Null when it hasn't been verified. */
-export function amountOf({ amount }: BrokerageActivityItem): number | null {
+export function amountOf({ amount }: Pick<BrokerageActivityItem, 'amount'>): number | null {
   const value = Number(amount);
   return amount === null || amount === '' || !Number.isFinite(value) ? null : value;
 }
