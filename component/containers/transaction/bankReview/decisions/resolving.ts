@@ -100,7 +100,7 @@ function sayWhatElseLeft(count: number): void {
 
 const notTransferred = { title: 'Transfer Not Confirmed', failure: 'The brokerage transfer could not be confirmed.' };
 
-/** The payment went to a brokerage account that counts it already. */
+/** The payment went to a brokerage account, or came from there, and counts once that tells of it. */
 export async function confirmTransfer(context: DecisionContext, row: BankReviewRow, control: HTMLElement): Promise<void> {
   const { lumetoService, choices, feedback } = context;
   const id = idOf(row);

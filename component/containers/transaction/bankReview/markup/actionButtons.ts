@@ -90,6 +90,8 @@ export function mappingField(meta: BankTransactionMeta, ledger: LedgerKind, isWa
   return html`<label class="bankReviewMappingField" data-bank_review_mapping_host="${id}"><input class="checkbox" type="checkbox" data-bank_review_remember="${id}"${isWanted ? ' checked' : ''}${mapping.eligible ? '' : ' disabled'}>Use these choices for future matching transactions</label>`;
 }
 
+const represented = 'This payment may already be represented by a connected brokerage account.';
+
 /** Money moved to a linked brokerage, which tells of it too. */
 export function brokerageFields(meta: BankTransactionMeta, chosen: string): Markup | string {
   const { bankImportId: id, importState, ledgerLink, brokerageCandidates = [] } = meta;
@@ -99,13 +101,14 @@ export function brokerageFields(meta: BankTransactionMeta, chosen: string): Mark
   const button = actionButton(id, {
     classes: 'bankSyncBrokerageTransfer',
     label: `Already represented by ${brokerageCandidates.length === 1 ? brokerageName : 'the selected brokerage'}`,
-    description: 'Leave this payment to the brokerage account, which counts it already.',
+    description: 'Leave this payment to the brokerage account: your main account goes by what that reports.',
     isMain: isLikelyCounted(meta),
   });
-  const doubt =
-    brokerageCandidates[0].counts === 'overdue'
-      ? `${brokerageName} should have counted this payment by now, and hasn’t. Add it to your ledger if it went elsewhere.`
-      : 'This payment may already be represented by a connected brokerage account.';
-  return html`<div class="bankReviewBrokerage"><p>${doubt}</p>
+  const doubts = {
+    overdue: `${brokerageName} should have counted this payment by now, and hasn’t. Add it to your ledger if it went elsewhere.`,
+    likely: represented,
+    maybe: `${represented} If that hasn’t reported it yet, your main account changes once it does.`,
+  };
+  return html`<div class="bankReviewBrokerage"><p>${doubts[brokerageCandidates[0].counts]}</p>
 ${selectField(id, 'brokerage', 'Brokerage account', accounts, chosen)}${button}${ledgerLink ? '' : html`<p class="caption">You can also import this payment normally below.</p>`}</div>`;
 }
