@@ -2,11 +2,9 @@ import { isRegion } from '#domain/currencies';
 import { isSame } from '#domain/merge';
 import type { Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
-import { takeAmountsOwed } from '#server/bankPayments/takeAmountOwed';
 import { configureCard } from '#server/banks/accounts';
 import { adoptCurrency } from '#server/brokerage/accountCurrency';
 import { firstConfig, readConfig } from '#server/config/config';
-import type { Raise } from '#server/core/changes';
 import type { Field, ServerContext } from '#server/core/context';
 import { writeDocument } from '#server/core/documents';
 import { recordOf, textOf } from '#server/core/input';
@@ -31,7 +29,7 @@ export const onboarding: Field = {
       // After a lost answer the client sends the same again.
       if (!hasOnboarded)
         changes.commit(session.id, (raise) => {
-          setUp(context, session.id, body, raise);
+          setUp(context, session.id, body);
           raise('config', 'cards', 'transactions', 'restEasy', 'bankSync', 'portfolio');
         });
       const isOthers = hasOnboarded && !isStored(context, session.id, body);
@@ -50,7 +48,7 @@ function isStored({ store }: ServerContext, userId: number, { region, baseline, 
   return isSame(stored, { region, baseline: parseBalance(baseline), cards });
 }
 
-function setUp(context: ServerContext, userId: number, body: Record<string, unknown>, raise: Raise): void {
+function setUp(context: ServerContext, userId: number, body: Record<string, unknown>): void {
   const { store } = context;
   try {
     const region = parseRegion(body.region);
@@ -64,7 +62,6 @@ function setUp(context: ServerContext, userId: number, body: Record<string, unkn
     addOpeningBalance(context, userId, { baseline, reserve });
     for (const { accountId, card } of Array.isArray(body.bankMappings) ? body.bankMappings.map(recordOf) : [])
       configureCard(store, userId, textOf(accountId), textOf(card));
-    takeAmountsOwed(context, userId, raise);
     store.prepare('UPDATE users SET has_onboarded = 1 WHERE id = ?').run(userId);
     recordActivity(context, userId, {
       title: 'Added income: Baseline',

@@ -179,7 +179,7 @@ test('money back for an older purchase lowers what is owed', async () => {
   await read(4);
   pay('American Express', 'IKEA', 3000, 'booked', { reference: 'REFUND' });
   await read(0);
-  expect(await standing()).toEqual([880, 0, 5000]);
+  expect(await standing()).toEqual([850, 0, 5000]);
   await add('needs_review');
   expect(await standing()).toEqual([850, 0, 5000]);
 });
@@ -304,6 +304,66 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
     [660, 0, 5000],
   ],
   [
+    'somebody has corrected it while a hold was pending that is given back, and a meal that gets a tip',
+    async ({ link, choose, pay, read, type, accounts }) => {
+      const amex = accounts['American Express'];
+      amex.balance = -20_000;
+      choose(link('American Express'), 'Amex');
+      pay('American Express', 'HERTZ', -10_000, 'pending', { id: 'a' });
+      pay('American Express', 'DISHOOM', -4200, 'pending', { id: 'b' });
+      await read(0);
+      await type('credit', { amount: 942, action: 'amount_owed' });
+      amex.transactions = [{ ...amex.transactions[1], status: 'booked', amount: -4700 }];
+      await read(2);
+    },
+    [847, 0, 5000],
+  ],
+  [
+    'somebody has corrected it, with a purchase that the bank tells only once it is booked',
+    async ({ link, choose, pay, read, sleep, type }) => {
+      choose(link('American Express'), 'Amex');
+      await read(0);
+      await type('credit', { amount: 860, action: 'amount_owed' });
+      await type('spending', { name: 'Boots', amount: 10, entryKey: 'boots' });
+      pay('American Express', 'IKEA', -6000);
+      pay('American Express', 'BOOTS', -1000);
+      await read(2);
+      sleep(1);
+      pay('American Express', 'TESCO', -500);
+      await read(0);
+    },
+    [875, 0, 5000],
+  ],
+  [
+    'somebody has corrected it, and deletes that again',
+    async ({ user, link, choose, pay, read, type }) => {
+      choose(link('American Express'), 'Amex');
+      await read(0);
+      await read(1);
+      const { rowId: id } = await type('credit', { amount: 650, action: 'amount_owed' });
+      pay('American Express', 'TESCO', -1000, 'pending');
+      await read(1);
+      await user.post('/delete/credit', { id });
+    },
+    [810, 0, 5000],
+  ],
+  [
+    'a purchase is typed while it is pending, and one that nobody typed is ignored once it is booked',
+    async ({ user, link, choose, pay, read, type }) => {
+      choose(link('American Express'), 'Amex');
+      await read(1);
+      pay('American Express', 'ZARA', -6000, 'pending');
+      pay('American Express', 'CAFE LUNA', -900);
+      await read(0);
+      await type('spending', { name: 'Zara', amount: 60 });
+      const { transactions } = await user.get('/api/bank-sync/review?importState=needs_review');
+      const [{ lumetoBankTransaction: asked }] = transactions as BankReviewRow[];
+      const { expectedMatcherToken } = asked.mapping;
+      await user.post(`/api/bank-sync/review/${asked.bankImportId}/ignore`, { expectedMatcherToken });
+    },
+    [869, 0, 5000],
+  ],
+  [
     'it says that in euros, which nobody can add up',
     async ({ link, choose, read }) => {
       const credit = link('American Express', 'EUR');
@@ -390,7 +450,7 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
         await read(1);
       }
     },
-    [836, 0, 5000],
+    [850, 0, 5000],
   ],
   [
     'its balance is a day old, and each day brings a purchase',

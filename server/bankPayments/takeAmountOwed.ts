@@ -9,8 +9,8 @@ import { Household, type HouseholdAccount } from './household';
 
 /**
  * What was owed on a linked credit card before its oldest payment only its bank knows. Once that tells a balance, the card gets a row
- * "Owed on this day". From then on payments alone keep the card right: those that come into the ledger later count for themselves, and
- * the row holds all others.
+ * "Owed on this day". From then on payments alone keep the card right: the row holds all that its bank shows, pending or ignored ones too,
+ * but for what later rows of the ledger say themselves.
  */
 export function takeAmountsOwed(context: ServerContext, userId: number, raise: Raise): void {
   const household = new Household(context.store, userId);
@@ -21,11 +21,14 @@ export function takeAmountsOwed(context: ServerContext, userId: number, raise: R
 }
 
 /**
- * What was booked and is shown no more may only be too old for its bank's list. But if neither the ledger nor its opening balance has it,
- * it was taken back, or had been shown twice.
+ * What was booked and is shown no more may only be too old for its bank's list. But what is missing there while something older was still
+ * shown was taken back, or had been shown twice.
  */
-const IS_REAL = `
-  import_state != 'superseded' AND (gone_at IS NULL OR (status = 'booked' AND coalesce(entry_id, opening) IS NOT NULL))`;
+const IS_REAL = `(
+  import_state != 'superseded' AND (gone_at IS NULL OR (status = 'booked' AND NOT EXISTS (
+    SELECT 1 FROM bank_records AS older
+    WHERE older.user_id = bank_records.user_id AND older.account_id = bank_records.account_id AND older.booked_on < bank_records.booked_on
+      AND (older.gone_at IS NULL OR older.gone_at > bank_records.gone_at)))))`;
 
 /** The day as payments have it. */
 const READ_ON = "strftime('%Y%m%d', last_success_at)";
@@ -63,12 +66,13 @@ const WAS_TOLD = `
   SELECT 1 FROM ledger_entries WHERE user_id = @userId AND entry_key = @key
   UNION SELECT 1 FROM deleted_entries WHERE user_id = @userId AND entry_key = @key`;
 
-/** Until somebody has given the row another amount. */
 function followPayments(household: Household, card: string, raise: Raise): void {
   const { store, userId } = household;
-  const told = store.prepare(LAST_TOLD).get(userId, card) as Told | undefined;
-  const pence = told && readOwed(household, card, told);
-  if (!told || pence === null) return;
+  const told = store.prepare(LAST_TOLD).get(userId, card) as (Told & Pick<StoredEntry, 'pence' | 'source'>) | undefined;
+  if (!told) return;
+  if (told.source === null) return believe(household, card, told);
+  const pence = readOwed(household, card, told);
+  if (pence === null) return;
   const { changes } = store
     .prepare('UPDATE ledger_entries SET pence = @pence WHERE id = @id AND pence != @pence')
     .run({ id: told.id, pence });
@@ -76,41 +80,89 @@ function followPayments(household: Household, card: string, raise: Raise): void 
 }
 
 const LAST_TOLD = `
-  SELECT id, day FROM ledger_entries
-  WHERE user_id = ? AND card = ? AND ledger = 'CreditRepay' AND category = '${BASELINE}' AND source IS NOT NULL
-  ORDER BY day DESC, id DESC LIMIT 1`;
+  SELECT id, day, pence, source FROM ledger_entries
+  WHERE user_id = ? AND card = ? AND ledger = 'CreditRepay' AND category = '${BASELINE}' ORDER BY day DESC, id DESC LIMIT 1`;
 
-/** What the row of that day holds; null if no bank has told a balance. */
-function readOwed({ store, userId }: Household, card: string, told: Told): Pence | null {
-  return store
-    .prepare(OWED)
-    .pluck()
-    .get({ userId, card, ...told }) as Pence | null;
+/** What somebody says is a balance like the bank's, only surer: from then on their row follows payments, too. */
+function believe(household: Household, card: string, told: Told & Pick<StoredEntry, 'pence'>): void {
+  const { store, userId, currency } = household;
+  store.prepare('DELETE FROM balances_before WHERE told_by = ?').run(told.id);
+  const read = store.prepare(READ_ACCOUNTS).all({ userId, card, currency }) as { id: string; before: Pence }[];
+  if (read.length === 0) return;
+  const insert = store.prepare('INSERT OR REPLACE INTO balances_before (user_id, account_id, day, pence, told_by) VALUES (?, ?, ?, ?, ?)');
+  for (const { id, before } of read) insert.run(userId, id, told.day, before, told.id);
+  const missing = told.pence - readOwed(household, card, told)!;
+  store
+    .prepare('UPDATE OR REPLACE balances_before SET pence = pence - ? WHERE told_by = ? AND account_id = ?')
+    .run(missing, told.id, read[0].id);
+  store.prepare("UPDATE ledger_entries SET source = 'manual' WHERE id = ?").run(told.id);
+}
+
+/** What the row of that day holds; null if nobody has told a balance. */
+function readOwed({ store, userId }: Household, card: string, { id, day }: Told): Pence | null {
+  return store.prepare(OWED).pluck().get({ userId, card, id, day }) as Pence | null;
 }
 
 type Told = Pick<StoredEntry, 'id' | 'day'>;
 
-/** What most days agree on. */
+/** What somebody has said last, or else what most days agree on. */
 const BALANCE_BEFORE = `
   SELECT pence FROM balances_before WHERE user_id = @userId AND account_id = account.id
-  GROUP BY pence ORDER BY count(*) DESC, min(id) LIMIT 1`;
+  GROUP BY pence ORDER BY max(told_by) DESC, count(*) DESC, min(id) LIMIT 1`;
 
-/**
- * Whether a payment comes on top: its row does, as `owedOnCard` counts, or it will get one. A purchase is owed whole from its first day,
- * however many months it is spread over.
- */
-const COUNTS_FOR_ITSELF = `
-  iif(row.id IS NULL,
-      opening IS NULL AND coalesce(confirmed_on, pending_on, booked_on) >= @day,
-      row.card = @card AND (ifnull(first_day, row.day) > @day
-                            OR (ifnull(first_day, row.day) = @day AND row.id > @id AND ifnull(in_opening, 'twice') = 'twice')))`;
+const READ_ACCOUNTS = `
+  SELECT id, ifnull((${BALANCE_BEFORE}), 0) AS before FROM bank_accounts AS account
+  WHERE user_id = @userId AND configured_card = @card AND currency = @currency AND last_success_at IS NOT NULL`;
+
+/** Whether a row comes on top, as `owedOnCard` counts. A purchase is owed whole from its first day, however many months it is spread over. */
+const comesOnTop = (row: string, spread: string) => `
+  ifnull(${row}.card = @card AND (ifnull(${spread}.first_day, ${row}.day) > @day
+    OR (ifnull(${spread}.first_day, ${row}.day) = @day AND ${row}.id > @id AND ifnull(${row}.in_opening, 'twice') = 'twice')), 0)`;
+
+/** Somebody has typed it, or another account has told of it, and it waits to be joined with that row; or it may be one that is shown twice. */
+const STANDS_ALREADY = `(
+  bank_records.entry_id IS NULL AND (question IS NOT NULL AND EXISTS (
+    SELECT 1 FROM bank_records AS twin
+    WHERE twin.user_id = @userId AND twin.amount = bank_records.amount AND twin.account_id = bank_records.account_id
+      AND twin.valued_on = bank_records.valued_on AND twin.payee_key = bank_records.payee_key AND twin.gone_at IS NULL
+      AND twin.rowid < bank_records.rowid) OR EXISTS (
+    SELECT 1 FROM ledger_entries AS typed LEFT JOIN ledger_spreads AS whole ON whole.id = typed.spread_id
+    WHERE typed.user_id = @userId AND typed.day BETWEEN max(@day, bank_records.valued_on - 75) AND bank_records.valued_on + 75
+      AND ifnull(whole.pence, typed.pence) = abs(amount) AND ${comesOnTop('typed', 'whole')}
+      AND NOT EXISTS (SELECT 1 FROM bank_records AS its WHERE its.entry_id = typed.id AND its.account_id = bank_records.account_id))))`;
+
+/** What the bank says of a payment, less what its row says: somebody may have changed that, and money back has lowered it. */
+const HELD = `
+  amount * (${IS_REAL} AND NOT ${STANDS_ALREADY})
+  - iif(${comesOnTop('row', 'spread')}, iif(spread.id IS NOT NULL, agreed_amount, iif(role = 'refund', 0, sign(amount) * row.pence)), 0)`;
+const WITH_ROWS = `
+  bank_records LEFT JOIN ledger_entries AS row ON row.id = entry_id LEFT JOIN ledger_spreads AS spread ON spread.id = row.spread_id`;
 
 const OWED = `
   SELECT -sum((${BALANCE_BEFORE}) + (
-    SELECT ifnull(sum(amount), 0)
-    FROM bank_records LEFT JOIN ledger_entries AS row ON row.id = entry_id LEFT JOIN ledger_spreads ON ledger_spreads.id = row.spread_id
-    WHERE bank_records.user_id = @userId AND account_id = account.id AND ${IS_REAL} AND NOT ${COUNTS_FOR_ITSELF}))
+    SELECT ifnull(sum(${HELD}), 0) FROM ${WITH_ROWS} WHERE bank_records.user_id = @userId AND account_id = account.id))
   FROM bank_accounts AS account WHERE user_id = @userId AND configured_card = @card`;
+
+/**
+ * What somebody said they owe has what was in their ledger by then, and what they had bought, also if the bank tells of it only later. But
+ * what takes a hold's place was no part of it: the hold was.
+ */
+export function takeForTold({ store, userId, accounts }: Household, accountId: string, added: readonly string[]): void {
+  const { card = null, isCredit = false } = accounts.get(accountId) ?? {};
+  const told = isCredit && added.length > 0 && (store.prepare(LAST_TOLD).get(userId, card) as Told | undefined);
+  if (told) store.prepare(TAKE_FOR_TOLD).run({ userId, accountId, card, id: told.id, day: told.day, added: JSON.stringify(added) });
+}
+
+const TAKE_FOR_TOLD = `
+  UPDATE OR REPLACE balances_before SET pence = pence - (
+    SELECT total(amount) FROM ${WITH_ROWS}
+    WHERE import_id IN (SELECT value FROM json_each(@added)) AND (row.id < @id OR (
+      valued_on <= balances_before.day AND NOT ${STANDS_ALREADY} AND NOT (row.entry_key IS NOT NULL AND ${comesOnTop('row', 'spread')})
+      AND NOT EXISTS (
+        SELECT 1 FROM bank_records AS hold
+        WHERE hold.user_id = @userId AND hold.account_id = @accountId AND hold.payee_key = bank_records.payee_key
+          AND hold.valued_on = bank_records.valued_on AND hold.status = 'pending' AND hold.gone_at IS NOT NULL))))
+  WHERE told_by = @id AND account_id = @accountId`;
 
 /**
  * The account may have had another card before. If it has paid with that for long, only what the card's other accounts tell is owed there

@@ -17,7 +17,7 @@ import { holdMissed } from './holdMissed';
 import { keepRecords, type Reading } from './keepRecords';
 import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
 import { matchRecords } from './matchRecords';
-import { takeAmountsOwed } from './takeAmountOwed';
+import { takeForTold } from './takeAmountOwed';
 import { attempt, startWork, type Work } from './work';
 
 /** For so long what is open is looked at again with each reading. */
@@ -43,8 +43,7 @@ export function takeReading(
   matchRecords(work, readConcerned(work, [...changed, ...added]));
   askAboutLost(work, account.id, reading);
   askAboutUntold(work, account.id);
-  // A bill that this account has paid may be another one's.
-  takeAmountsOwed(context, userId, raise);
+  takeForTold(work.household, account.id, added);
 }
 
 /** The bank says something new of a payment, or shows it again. */

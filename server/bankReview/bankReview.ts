@@ -18,6 +18,7 @@ export const bankReview: Field = {
   migrations: [...ruleMigrations, ...misfiledRowsMigrations],
   routes(routes, context) {
     const { store } = context;
+    context.changes.followers.push((userId, raise) => takeAmountsOwed(context, userId, raise));
     routes.read('GET /api/bank-sync/review', ({ user, query }) => readReview(store, user.id, query));
 
     routes.task('POST /api/bank-sync/review/{id}/import', async ({ user, params, body }) => {
@@ -50,7 +51,6 @@ export const bankReview: Field = {
         if (!isDecidedSo(record, name)) {
           checkSeen(record, body.expectedMatcherToken);
           decisions[name](work, record);
-          takeAmountsOwed(context, user.id, raise);
         }
         return tellOutcome(work);
       });

@@ -10,7 +10,6 @@ import { reconsider } from '#server/bankPayments/matchAgain';
 import { findEvidentSides, findQuestion } from '#server/bankPayments/matchers';
 import { matchRecords } from '#server/bankPayments/matchRecords';
 import { readSurroundings } from '#server/bankPayments/surroundings';
-import { takeAmountsOwed } from '#server/bankPayments/takeAmountOwed';
 import type { Work } from '#server/bankPayments/work';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
@@ -45,7 +44,6 @@ export function reconcile(work: Work, id: string, request: Request): BankReconci
   const named = question.candidates.flatMap(({ bankImportId }) => bankImportId ?? []);
   answer(noting, record, request, question, candidate);
   reconsider(noting, record);
-  takeAmountsOwed(work.context, work.userId, noting.raise);
   // What they ask may rest on it.
   for (const each of named) touched.add(each);
   return { changedResources: [...changed], ...tellOutcome(work) };

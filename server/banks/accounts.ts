@@ -6,7 +6,6 @@ import { correctCard } from '#server/bankPayments/correctCard';
 import { holdMissed } from '#server/bankPayments/holdMissed';
 import { Household } from '#server/bankPayments/household';
 import { matchWaiting } from '#server/bankPayments/matchAgain';
-import { takeAmountsOwed } from '#server/bankPayments/takeAmountOwed';
 import { readMappings } from '#server/bankReview/mappings';
 import { countRecords } from '#server/bankReview/reviewList';
 import type { Raise } from '#server/core/changes';
@@ -137,13 +136,13 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
        AND EXISTS (SELECT 1 FROM bank_records WHERE user_id = @userId AND account_id = bank_accounts.id AND import_state <> 'baseline')`,
     )
     .run({ id, userId, institutionId });
-  // What another account has still tells only a part of what is owed on their card.
+  // Somebody's own word holds, also if the bank is linked anew. What another account has still tells only a part of what is owed.
   store
     .prepare(
       `UPDATE ledger_entries SET source = NULL
        WHERE user_id = @userId AND ledger = 'CreditRepay' AND category = 'baseline'
          AND card IN (SELECT configured_card FROM bank_accounts WHERE ${ofBank})
-         AND card IN (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND NOT (${ofBank}))`,
+         AND (source = 'manual' OR card IN (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND NOT (${ofBank})))`,
     )
     .run({ id, userId, institutionId });
   store
@@ -205,8 +204,7 @@ export function changeBankAccount(
       holdMissed(store, userId, accountId, raise);
       if (configuredCard !== null) correctCard(context, userId, account, raise);
     }
-    matchWaiting(context, userId, accountId, inHand, raise);
-    return takeAmountsOwed(context, userId, raise);
+    return matchWaiting(context, userId, accountId, inHand, raise);
   }
   if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));
   if (typeof autoImportEnabled === 'boolean') {

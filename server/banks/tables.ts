@@ -295,4 +295,9 @@ export const bankMigrations: Migration[] = [
           ) STRICT;
           ALTER TABLE bank_accounts DROP COLUMN balance_before`,
   },
+  {
+    name: 'banks-18-told-balance',
+    sql: `-- The ledger's row in which somebody has told it. If that goes, the bank's balances count again.
+          ALTER TABLE balances_before ADD COLUMN told_by INTEGER REFERENCES ledger_entries ON DELETE CASCADE`,
+  },
 ];

@@ -32,6 +32,11 @@ interface Committed<Result> {
 export class Changes {
   /** A later database never repeats the version numbers of an earlier one: caches outlive both. */
   private readonly firstVersion: number;
+  /**
+   * What follows from any change of a user's money. It comes as a change of its own: the page that has made the first one knows only what
+   * it has changed itself.
+   */
+  readonly followers: ((userId: number, raise: Raise) => void)[] = [];
 
   constructor(
     private readonly store: Store,
@@ -69,6 +74,13 @@ export class Changes {
 
   /** `source` tells the user's windows what kind of event stood behind the change. */
   commit<Result>(userId: number, work: (raise: Raise) => Result, source?: string): Committed<Result> {
+    const committed = this.commitAlone(userId, work, source);
+    const { transactions, bankSync } = committed.resourceVersions;
+    if (transactions ?? bankSync) for (const follow of this.followers) this.commitAlone(userId, (raise) => follow(userId, raise));
+    return committed;
+  }
+
+  private commitAlone<Result>(userId: number, work: (raise: Raise) => Result, source?: string): Committed<Result> {
     const committed = this.commitQuietly(userId, work);
     const { resourceVersions } = committed;
     if (Object.keys(resourceVersions).length > 0) this.streams.publishChange(userId, resourceVersions, source);

@@ -87,4 +87,5 @@ export const stepOrder = [
   'bill-payees-1',
   'brokerage-activities-6',
   'file-payments-3-left-out',
+  'banks-18-told-balance',
 ] as const;

@@ -25,7 +25,7 @@ export interface StoredEntry {
   action: CreditAction | null;
   loanId: number | null;
   overpaidPence: Pence | null;
-  /** Who entered a loan payment; of an amount owed the bank account that tells it, if one does. */
+  /** Who entered a loan payment; of an amount owed the bank account that tells it, or `manual` once one follows somebody's word. */
   source: string | null;
   paymentRail: string | null;
   spreadId: number | null;
