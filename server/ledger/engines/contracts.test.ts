@@ -94,6 +94,8 @@ test.each<[string, Payment[], number[]]>([
     [],
   ],
   ['the week’s shopping', paid([8120, 6460, 9910, 7035, 8800, 12_020, 6300, 9045], everyDays(7)), []],
+  ['a shop every other week, for about as much', paid([8120, 7460, 8910], everyDays(14)), []],
+  ['a cleaner every other week, for about as much', paid([6120, 5850, 6000, 6340, 5700, 6230], everyDays(14)), [13_087]],
   ['now and then', paid([500, 500, 500, 500], everyDays(19)), []],
   ['monthly, but any amount', paid([1199, 4000, 800]), []],
   ['twice', paid([1199, 1199]), []],

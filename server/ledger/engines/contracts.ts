@@ -110,10 +110,13 @@ function dueFor<Paid extends Payment>(payment: Paid, contracts: readonly Open<Pa
 function billOf<Paid extends Payment>(payments: readonly Paid[], fewest: number): Contract<Paid>[] {
   const recent = payments.slice(0, RECENT_PAYMENTS);
   const step = stepOf(recent, fewest);
-  // Few payments may come about monthly by chance, and the week's shopping keeps its day, but never costs the same again.
+  if (!step) return [];
+  // The week's shopping keeps its day, but never costs the same again, and seldom about as much for long.
   const comesAgain = new Set(recent.map(({ pence }) => pence)).size < recent.length;
-  const most = recent.length > 3 && (step?.months || comesAgain) ? MOST_CHANGE.known : MOST_CHANGE.new;
-  return step && areAlike(recent, most) ? [{ payments, step }] : [];
+  if (paymentsPerMonth(step) > 2 && !comesAgain && recent.length < RECENT_PAYMENTS) return [];
+  // Few payments may come about monthly by chance.
+  const most = recent.length > 3 && (step.months || comesAgain) ? MOST_CHANGE.known : MOST_CHANGE.new;
+  return areAlike(recent, most) ? [{ payments, step }] : [];
 }
 
 /** Who pays by the month may pay for a year at once, and some months less. */
