@@ -55,13 +55,17 @@ export interface ConnectionUpdate {
   [member: string]: unknown;
 }
 
+/** An account may have this in the place of a card: what it holds is put aside. */
+export const RESERVE = 'Rava Devi';
+
 /** An account as the review and the settings know it. */
 export interface BankAccount {
   accountId: string;
   institutionId: string;
   institutionName: string;
-  /** What the bank calls it, with its currency: "Current account, EUR". */
+  /** What the bank calls it, with a currency that isn’t the user’s: "Current account, EUR". */
   accountName?: string;
+  /** Or `RESERVE`. */
   configuredCard: string | null;
   connectionActive: boolean;
   autoSyncEnabled: boolean;
@@ -83,6 +87,12 @@ export interface BankAccount {
   quotas: { transactions: { lastSuccessAt: string | null } };
   /** Rules for later payments that the user has let Lumeto remember. */
   mappingCounts?: { active: number; paused: number };
+}
+
+/** What tells an account from others of its bank: the name that it has there, or else its place among them. */
+export function nameAmong(siblings: readonly BankAccount[], { accountId, accountName }: BankAccount, numbered = ''): string {
+  const isOnlyOne = siblings.filter((each) => each.accountName === accountName).length === 1;
+  return isOnlyOne && accountName ? accountName : `${numbered}${siblings.findIndex((each) => each.accountId === accountId) + 1}`;
 }
 
 /** How many payments wait for the user. */

@@ -7,6 +7,7 @@ import { adoptAmount, importRecord, joinSides, link, linkRefund, rowCosts } from
 import type { RowChoices } from './ledgerRows';
 import { matchers, questionAbout, refundMatchers, type Match, type Matcher } from './matchers';
 import { noteRuleUsed } from './payeeRules';
+import { followSavings } from './savings';
 import { suggest } from './suggest';
 import type { Suggestion } from './suggestedRow';
 import { readSurroundings, type Surroundings } from './surroundings';
@@ -22,6 +23,7 @@ export function matchRecords(work: Work, records: readonly Pick<BankRecord, 'imp
   for (const record of unmatched) if (record.amount < 0) placeUnmatched(work, record);
   const received = unmatched.filter(({ amount }) => amount >= 0);
   for (const record of applyMatchers(work, received, refundMatchers)) placeUnmatched(work, record);
+  followSavings(work);
 }
 
 /** Each matcher gets what those before it have left. Answers what is left in the end. */

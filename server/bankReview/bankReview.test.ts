@@ -459,3 +459,15 @@ test('a purchase typed days before its booking is offered, and never taken for g
   expect((await one()).reconciliation?.candidates).toMatchObject([{ ledgerId: rowId, canLink: true }]);
   expect(await rows()).toHaveLength(1);
 });
+
+test('the card of an account’s first purchase is the account’s, and what else waits there is added', async () => {
+  const { user, accounts, says, pay, sync, read, decide, rows } = await openHousehold();
+  await user.post(`/api/bank-sync/accounts/${accounts.current}`, { configuredCard: null });
+  says.current.push(pay('SMITH BUILDERS', -4000), pay('TESCO STORES', -1250));
+  await sync();
+  const first = (await read()).find(({ creditorName }) => creditorName === 'SMITH BUILDERS')!;
+  await decide(first.lumetoBankTransaction, 'import', { ...details, amount: '40.00', rememberMapping: false });
+  says.current.push(pay('ALDI', -990));
+  await sync();
+  expect([await read(), (await rows()).map(([, name]: string[]) => name).sort()]).toEqual([[], ['Aldi', 'Smith', 'Tesco']]);
+});

@@ -14,6 +14,7 @@ import { findRule, nothingToRemember, saveRule, type RuleState } from '#server/b
 import { suggest } from '#server/bankPayments/suggest';
 import { readSurroundings } from '#server/bankPayments/surroundings';
 import type { Work } from '#server/bankPayments/work';
+import { learnCard } from '#server/banks/accounts';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
@@ -39,6 +40,7 @@ export function importByHand(work: Work, record: BankRecord, request: Request): 
   if (!row) updateRecord(work, record, { keptApart: keepFromBrokerages(work.household, record) });
   const mapping = request.rememberMapping === true ? remember(work, record, choices, request.inHand) : undefined;
   if (!row && request.rememberMapping === false) refuseToRemember(work, record, choices);
+  if (!row && choices.ledger === 'Spending') learnCard(work, record.accountId, choices.card, request.inHand);
   reconsider(work, record);
   return { ...result, ...(mapping && { mapping }) };
 }

@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto';
-import type { BankAccount } from '#domain/banks';
+import { RESERVE, type BankAccount } from '#domain/banks';
 import { mentions } from '#domain/ledger/bankPayments';
 import { fromPence, type Pence } from '#domain/money';
 import { correctCard } from '#server/bankPayments/correctCard';
 import { holdMissed } from '#server/bankPayments/holdMissed';
 import { Household } from '#server/bankPayments/household';
 import { matchWaiting } from '#server/bankPayments/matchAgain';
+import { releaseUndecided } from '#server/bankPayments/savings';
+import type { Work } from '#server/bankPayments/work';
 import { readMappings } from '#server/bankReview/mappings';
 import { countRecords } from '#server/bankReview/reviewList';
 import type { Raise } from '#server/core/changes';
@@ -177,7 +179,7 @@ export function disconnectAccounts(store: Store, connection: BankConnection, rai
 
 export function configureCard(store: Store, userId: number, accountId: string, card: string | null): void {
   const { CREDIT, DEBIT } = readCards(store, userId);
-  if (card !== null && !CREDIT.includes(card) && !DEBIT.includes(card)) throw new Refusal('Choose one of your cards.');
+  if (card !== null && ![...CREDIT, ...DEBIT, RESERVE].includes(card)) throw new Refusal('Choose one of your cards.');
   // Payments need a card, and nothing else: from its choice on they are imported.
   store
     .prepare('UPDATE bank_accounts SET auto_import = 1 WHERE user_id = ? AND id = ? AND configured_card IS NULL AND ? IS NOT NULL')
@@ -202,7 +204,8 @@ export function changeBankAccount(
     configureCard(store, userId, accountId, configuredCard);
     if (account.configuredCard !== configuredCard) {
       holdMissed(store, userId, accountId, raise);
-      if (configuredCard !== null) correctCard(context, userId, account, raise);
+      releaseUndecided(store, userId, accountId, raise);
+      if (configuredCard !== null && configuredCard !== RESERVE) correctCard(context, userId, account, raise);
     }
     return matchWaiting(context, userId, accountId, inHand, raise);
   }
@@ -214,6 +217,13 @@ export function changeBankAccount(
   if (typeof autoSyncEnabled !== 'boolean') throw new Refusal('This setting could not be read.');
   change(store, userId, accountId, 'auto_sync', Number(autoSyncEnabled));
   change(store, userId, accountId, 'next_sync_at', autoSyncEnabled ? nextSync(context.now()) : null);
+}
+
+/** With its first purchase an account gets the card that the user has chosen for that. */
+export function learnCard({ context, userId, raise }: Work, accountId: string, configuredCard: string, inHand: unknown): void {
+  const account = readBankAccounts(context.store, userId).find((each) => each.accountId === accountId);
+  if (account?.connectionActive && account.configuredCard === null)
+    changeBankAccount(context, userId, accountId, { configuredCard, inHand }, raise);
 }
 
 type Column = 'configured_card' | 'timezone' | 'auto_sync' | 'auto_import' | 'next_sync_at';
@@ -241,7 +251,7 @@ function toAccount(household: Household, row: AccountRow): BankAccount {
     accountId: row.id,
     institutionId: row.institution_id,
     institutionName: row.institution_name,
-    accountName: `${row.name}, ${row.currency}`,
+    accountName: row.currency === household.currency ? row.name : `${row.name}, ${row.currency}`,
     configuredCard: row.configured_card,
     connectionActive: row.connection_state === 'connected',
     autoSyncEnabled: row.auto_sync === 1,

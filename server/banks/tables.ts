@@ -300,4 +300,9 @@ export const bankMigrations: Migration[] = [
     sql: `-- The ledger's row in which somebody has told it. If that goes, the bank's balances count again.
           ALTER TABLE balances_before ADD COLUMN told_by INTEGER REFERENCES ledger_entries ON DELETE CASCADE`,
   },
+  {
+    name: 'banks-19-reserve',
+    sql: `-- The movement of the reserve that a payment is, also once the user has deleted that; 0 if it came before its account was the reserve's.
+          ALTER TABLE bank_records ADD COLUMN reserve_id INTEGER`,
+  },
 ];

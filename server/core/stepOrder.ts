@@ -88,4 +88,5 @@ export const stepOrder = [
   'brokerage-activities-6',
   'file-payments-3-left-out',
   'banks-18-told-balance',
+  'banks-19-reserve',
 ] as const;

@@ -43,7 +43,7 @@ export interface Origin {
   paymentRail: string;
 }
 
-const typed: Origin = { label: 'Manual entry', source: 'manual', paymentRail: 'manual' };
+export const typed: Origin = { label: 'Manual entry', source: 'manual', paymentRail: 'manual' };
 
 /** Stores one new row, or answers what became of it when it is sent again. */
 export type Insertion = (context: ServerContext, userId: number, request: Request, raise: Raise, origin?: Origin) => StoredRows;
@@ -137,7 +137,7 @@ export const insertLoanPayment = once((context, userId, request, raise, origin) 
 
 const reserveMovements = ['Interest', 'Emergency Fund'];
 
-export const insertReserveMovement: Insertion = (context, userId, request, raise) => {
+export const insertReserveMovement: Insertion = (context, userId, request, raise, origin = typed) => {
   const { store } = context;
   const key = keyOf(request);
   const known = findSent(store, userId, 'reserve_movements', key);
@@ -147,12 +147,12 @@ export const insertReserveMovement: Insertion = (context, userId, request, raise
   if (!reserveMovements.includes(name)) throw new Refusal('Choose interest or the emergency fund.');
   const isWithdrawal = Number(request.amount) < 0;
   const size = readAmount(isWithdrawal ? -Number(request.amount) : request.amount);
-  if (isWithdrawal) checkWithdrawal(context, userId, size);
+  if (isWithdrawal && origin === typed) checkWithdrawal(context, userId, size);
   const movement = { day: readDay(request.date), pence: isWithdrawal ? -size : size, name };
   const id = addReserveMovement(store, userId, movement);
   store.prepare('UPDATE reserve_movements SET entry_key = ? WHERE id = ?').run(key, id);
   raise('restEasy');
-  noteAdded(context, userId, 'rest_easy', 'Rava Devi', { ...movement, name: restEasyMovementLabel(name, movement.pence) }, typed);
+  noteAdded(context, userId, 'rest_easy', 'Rava Devi', { ...movement, name: restEasyMovementLabel(name, movement.pence) }, origin);
   return { rowId: id };
 };
 

@@ -1,8 +1,9 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { write } from '#core/elements/write';
 import { html, optionMarkup } from '#core/markup';
+import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import { countReview, type BankAccount } from '#domain/banks';
+import { countReview, RESERVE, type BankAccount } from '#domain/banks';
 import { currencyOfRegion } from '#domain/currencies';
 import type { BankActivity } from './records/bankActivity';
 import { accountBalance, accountName, syncHealth } from './records/recordWords';
@@ -40,11 +41,12 @@ function isInOwnCurrency({ balance }: BankAccount): boolean {
   return balance.balances.every(({ balanceAmount }) => balanceAmount.currency === CODE);
 }
 
-/** Nothing of it is added by itself, and much waits. The card that it had may have left the settings. */
+/** Nothing of it is added by itself, and much waits, or it may be the reserve's. The card that it had may have left the settings. */
 export function findAccountWithoutCard({ chosenAccounts }: BankActivity): BankAccount | undefined {
-  const cards = [...UserState.CARDS.DEBIT, ...UserState.CARDS.CREDIT];
+  const cards = [...UserState.CARDS.DEBIT, ...UserState.CARDS.CREDIT, RESERVE];
   const lacksCard = (each: BankAccount) => each.connectionActive && !cards.includes(each.configuredCard ?? '') && isInOwnCurrency(each);
-  return chosenAccounts.find((each) => lacksCard(each) && countReview([each]) >= MANY);
+  const hasReserve = Number(FinancialState.REST_EASY.TOTALS.reserve) > 0;
+  return chosenAccounts.find((each) => lacksCard(each) && (hasReserve || countReview([each]) >= MANY));
 }
 
 /** Only the settings have an account's card. */
@@ -53,8 +55,12 @@ function renderCardNotice(activity: BankActivity): void {
   const account = findAccountWithoutCard(activity);
   const notice = document.getElementById('bankCardNotice');
   if (notice) notice.hidden = !account || filter === 'history';
-  if (account)
-    write('bankCardNoticeText', `Choose the card of ${accountName(account, accounts)}, and its payments are added by themselves.`);
+  if (!account) return;
+  const name = accountName(account, accounts);
+  write(
+    'bankCardNoticeText',
+    `Choose the card of ${name}, or ${RESERVE} if your reserve is there. Then its payments are added by themselves.`,
+  );
 }
 
 export function renderTabCounts(activity: BankActivity): void {

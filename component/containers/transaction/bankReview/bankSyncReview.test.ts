@@ -502,4 +502,11 @@ test('an account of which much waits asks for its card, also once that has left 
   accountCard = 'Renamed since';
   await news();
   expect(isAsked()).toBe(true);
+  records = [];
+  await news();
+  expect(isAsked()).toBe(false);
+  // It may hold that.
+  FinancialState.REST_EASY.TOTALS = { reserve: 3000 };
+  await news();
+  expect(isAsked()).toBe(true);
 });

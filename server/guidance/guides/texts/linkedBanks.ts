@@ -34,6 +34,8 @@ export const linkedBanks: Guide = {
           <li><strong>Keep separate</strong> says that it only looks like another payment.</li>
           <li><strong>Ignore</strong> leaves it out. You can restore it from <strong>History</strong>.</li>
         </ul>
+        <h2>Transfers to or from savings that aren’t linked</h2>
+        <p>Press <strong>Ignore</strong>, and enter a deposit or a withdrawal in <a href="#docs/restEasyReserve">Rava Devi</a>. If your main account includes these savings, enter nothing.</p>
         <h2>When the bank takes a payment back</h2>
         <p>Choose <strong>Keep</strong> if you did pay, or <strong>Remove from ledger</strong> if you didn’t.</p>
         <h2>The next payment to the same payee</h2>

@@ -55,6 +55,7 @@ export const overview: Guide = {
         <p>Rava Devi is your reserve: savings for emergencies, a rainy day and your plans, with the interest they have earned.</p>
         <h2>Your emergency fund</h2>
         <p>Choose <strong>Rava Devi</strong> under <strong>Ledger</strong> in the tool bar, or press <kbd>Ctrl</kbd> <kbd>R</kbd>. Then choose <strong>Emergency Fund</strong>, and <strong>Deposit</strong> or <strong>Withdraw</strong>. Both stand in the ledger with the badge <strong>RE</strong>.</p>
+        <p>A linked savings account does this by itself, interest included, once you have chosen Rava Devi as its card under <a href="#docs/settingsServices">Connections</a>.</p>
         <h2>Watch it grow</h2>
         <p>Its <a href="#docs/page-ffd37abb-f33d-4cc2-8e45-b8c28fa28615">graph</a> shows the reserve over time. To save for one thing with a target, use a <a href="#docs/sinkingFund">sinking fund</a>.</p>`,
     },

@@ -46,7 +46,7 @@ export const settings: Guide = {
         <ol>
           <li>Choose your bank and press <strong>Connect Bank</strong>.</li>
           <li>Approve the request on your bank’s page, then return to Lumeto.</li>
-          <li>Press <strong>Manage</strong> beside the account and choose the <strong>Lumeto card</strong> that it belongs to.</li>
+          <li>Press <strong>Manage</strong> beside the account and choose the <strong>Lumeto card</strong> that it belongs to, or <strong>Rava Devi</strong> if your reserve is there.</li>
         </ol>
         <p>Your own bank is listed once Lumeto has keys for it, and its README says how to get them. Until then there are practice banks, whose payments are made up.</p>
         <h2>Choose what is imported</h2>

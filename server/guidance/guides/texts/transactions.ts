@@ -43,7 +43,7 @@ export const transactions: Guide = {
       title: 'Manual Entry',
       text: `
         <p>Add an expense by hand, or income, a card repayment, a loan repayment, and money for your reserve.</p>
-        <p>Transfers between your own bank accounts need no entry, as the main account counts them together.</p>
+        <p>Transfers between your own bank accounts need no entry, as the main account counts them together. Only what goes into savings that you keep in <a href="#docs/restEasyReserve">Rava Devi</a> is a deposit there, unless that account is linked.</p>
         <h2>How to add a payment</h2>
         <ol>
           <li>Choose its kind under <strong>Ledger</strong> in the tool bar.</li>

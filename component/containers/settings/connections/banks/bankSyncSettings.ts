@@ -4,7 +4,7 @@ import { findInstitutionLogo } from '#core/ledger/bankLogos';
 import type { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
-import { countReview, type BankAccount, type BankConnection } from '#domain/banks';
+import { countReview, RESERVE, type BankAccount, type BankConnection } from '#domain/banks';
 import { FoldOuts } from '../foldOuts';
 import type { MappingsDialog } from '../mappings/mappingsDialog';
 import { formatDate, formatDateTime, formatNextSync, getAccountLabel } from './accountWords';
@@ -84,7 +84,7 @@ export class BankSyncSettings {
   cards() {
     const accounts = EventBus.get('ProductTour:Connections')?.bankAccounts ?? this.accounts;
     const { DEBIT, CREDIT } = UserState.CARDS;
-    const cards = [...new Set([...DEBIT, ...CREDIT])].filter(Boolean);
+    const cards = [...new Set([...DEBIT, ...CREDIT, RESERVE])].filter(Boolean);
     return accounts.map((account) => bankSyncAccount(this.describe(account, accounts, cards), cards));
   }
 

@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import { dayOf, formatDay } from '#domain/dates';
+import { addOpeningBalance } from '#server/ledger/opening';
+import { details, openHousehold } from './testing/bankHousehold';
+
+/** Somebody with £2,000.00 to spend and £3,000.00 put aside, both at one bank. */
+async function open() {
+  const household = await openHousehold(
+    [],
+    [
+      ['current', 'Barclays', 'Barclays'],
+      ['saver', 'Barclays', null],
+    ],
+  );
+  const { context, user, accounts } = household;
+  addOpeningBalance(context, user.id, { baseline: 500_000, reserve: 300_000 });
+  return {
+    ...household,
+    put: (configuredCard: string | null, account = accounts.saver) => user.post(`/api/bank-sync/accounts/${account}`, { configuredCard }),
+    /** Main account, reserve, and what that has earned. */
+    figures: async () => {
+      const { disposable } = await user.get('/api/financial/summary');
+      const { totals } = await user.get('/restEasy/engine');
+      return [disposable, totals.reserve, totals.interest];
+    },
+  };
+}
+
+test('all that linked savings book moves the reserve, and the main account is right', async () => {
+  const { says, pay, sync, figures, read, one, decide, put } = await open();
+  await put('Rava Devi');
+  says.current.push(pay('BARCLAYS SAVER', -20_000));
+  says.saver.push(pay('BARCLAYS', 20_000), pay('GROSS INTEREST', 341));
+  await sync();
+  expect([await figures(), await read()]).toEqual([[1800, 3203.41, 3.41], []]);
+  says.saver.push(pay('BARCLAYS', -5000));
+  says.current.push(pay('BARCLAYS SAVER', 5000));
+  await sync();
+  expect([await figures(), await read()]).toEqual([[1850, 3153.41, 3.41], []]);
+  // Straight out of the saver.
+  says.saver.push(pay('SMITH BUILDERS', -10_000));
+  await sync();
+  await decide(await one(), 'import', { ...details, card: 'Barclays', amount: '100.00' });
+  expect([await figures(), await read()]).toEqual([[1850, 3053.41, 3.41], []]);
+});
+
+test('a deposit that was typed is the same money, and one that was deleted stays so', async () => {
+  const { context, user, says, pay, sync, figures, put, read } = await open();
+  await put('Rava Devi');
+  await user.post('/insert/restEasy', { entryKey: 'mine', amount: 200, name: 'Emergency Fund', date: formatDay(dayOf(context.now())) });
+  says.saver.push(pay('J SMITH', 20_000));
+  await sync();
+  expect([await figures(), await read()]).toEqual([[1800, 3200, 0], []]);
+  const { entries } = await user.get('/restEasy/engine');
+  await user.post('/delete/restEasy', { id: entries[0].id });
+  await sync();
+  expect(await figures()).toEqual([2000, 3000, 0]);
+});
+
+test('savings that the main account includes move nothing, and what was booked stays as it is when the choice changes', async () => {
+  const { says, pay, sync, figures, put } = await open();
+  const save = async () => {
+    says.current.push(pay('BARCLAYS SAVER', -20_000));
+    says.saver.push(pay('BARCLAYS', 20_000));
+    await sync();
+    return figures();
+  };
+  expect(await save()).toEqual([2000, 3000, 0]);
+  await put('Rava Devi');
+  expect(await figures()).toEqual([2000, 3000, 0]);
+  expect(await save()).toEqual([1800, 3200, 0]);
+  await put('Barclays');
+  expect(await save()).toEqual([1800, 3200, 0]);
+});
+
+test('Rava Devi chosen for the wrong account leaves nothing behind once that has its card', async () => {
+  const { accounts, says, pay, sync, figures, put, rows } = await open();
+  await put('Rava Devi', accounts.current);
+  says.current.push(pay('TESCO STORES', -1250));
+  await sync();
+  await put('Barclays', accounts.current);
+  expect([await figures(), await rows()]).toEqual([[1987.5, 3000, 0], expect.arrayContaining([['Spending', 'Tesco', 12.5]])]);
+});

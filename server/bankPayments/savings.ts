@@ -1,0 +1,62 @@
+import { RESERVE } from '#domain/banks';
+import { addDays, formatDay } from '#domain/dates';
+import { mentions } from '#domain/ledger/bankPayments';
+import { fromPence } from '#domain/money';
+import type { Raise } from '#server/core/changes';
+import type { Store } from '#server/core/database';
+import { insertReserveMovement, typed } from '#server/ledger/insertion';
+import { ledgerDay, selectRecords, type BankRecord } from './bankRecord';
+import { isOpen, setFate } from './fate';
+import { attempt, type Work } from './work';
+
+/** What somebody has typed for it is of that day or one close to it. */
+const TYPED_WITHIN_DAYS = 7;
+
+/** Another choice for an account holds for what comes and what still waits for a decision. All else stays as it is. */
+export function releaseUndecided(store: Store, userId: number, accountId: string, raise: Raise): void {
+  const undecided = `user_id = @userId AND account_id = @accountId AND entry_id IS NULL AND import_state IN ('new', 'needs_review', 'held')`;
+  for (const change of [
+    `DELETE FROM reserve_movements WHERE entry_key LIKE 'bank:%' AND id IN (SELECT reserve_id FROM bank_records WHERE ${undecided})`,
+    `UPDATE bank_records SET reserve_id = iif(${undecided}, NULL, ifnull(reserve_id, 0)) WHERE user_id = @userId AND account_id = @accountId`,
+  ])
+    store.prepare(change).run({ userId, accountId });
+  raise('restEasy');
+}
+
+/**
+ * A linked savings account is a part of the reserve: all that it books moves that. Whether it is a transfer, spending or income besides
+ * is decided as for any other account, and the main account is right either way.
+ */
+export function followSavings(work: Work): void {
+  const { context, userId, household } = work;
+  for (const record of selectRecords(context.store, UNTOLD, { userId, currency: household.currency }))
+    attempt(work, () => moveReserve(work, record));
+}
+
+function moveReserve(work: Work, record: BankRecord): void {
+  const { context, userId, household, raise } = work;
+  const { importId, accountId, amount, counterparty, reference } = record;
+  const day = ledgerDay(record);
+  const [from, to] = [addDays(day, -TYPED_WITHIN_DAYS), addDays(day, TYPED_WITHIN_DAYS)];
+  const known = context.store.prepare(TYPED).pluck().get({ userId, amount, day, from, to }) as number | undefined;
+  const isInterest = isOpen(record) && amount > 0 && mentions(`${counterparty} ${reference}`, 'Interest');
+  const movement = { amount: fromPence(amount), date: formatDay(day), name: isInterest ? 'Interest' : 'Emergency Fund' };
+  const origin = { ...typed, label: household.accounts.get(accountId)!.label };
+  const id = known ?? insertReserveMovement(context, userId, { ...movement, entryKey: `bank:${importId}` }, raise, origin).rowId;
+  context.store.prepare('UPDATE bank_records SET reserve_id = ? WHERE import_id = ?').run(id, importId);
+  // Nothing else is to be said of it.
+  if (isOpen(record) && (isInterest || known)) setFate(work, record, { is: 'leftOut' });
+}
+
+const UNTOLD = `INDEXED BY bank_records_by_booking
+  WHERE user_id = @userId AND account_id IN (SELECT id FROM bank_accounts WHERE user_id = @userId AND configured_card = '${RESERVE}')
+    AND status = 'booked' AND currency = @currency AND reserve_id IS NULL AND opening IS NULL AND gone_at IS NULL
+    AND import_state NOT IN ('held', 'superseded')
+  ORDER BY booked_on`;
+
+/** What there was at first has no key. */
+const TYPED = `
+  SELECT id FROM reserve_movements
+  WHERE user_id = @userId AND pence = @amount AND day BETWEEN @from AND @to AND entry_key IS NOT NULL
+    AND NOT EXISTS (SELECT 1 FROM bank_records WHERE bank_records.user_id = @userId AND reserve_id = reserve_movements.id)
+  ORDER BY abs(day - @day) LIMIT 1`;
