@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import type { CapitalAccount } from '#domain/brokerages';
 import type { Day } from '#domain/dates';
-import { fromPence, toPence, type Pence } from '#domain/money';
+import { groupBy } from '#domain/groupBy';
+import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
@@ -70,6 +71,19 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
       ...(isLater && { atOpening: { brokerage, amount: fromPence(applied - worthSince(store, id, openingDay, currency)) } }),
     };
   });
+}
+
+/**
+ * The user has changed the opening balance: by just what was invested at a brokerage, or as they saw fit. That isn't offered again.
+ * Answers whether it was such a sum.
+ */
+export function settleAtOpening(store: Store, userId: number, added: Pence): boolean {
+  const later = capitalAccounts(store, userId).flatMap(({ accountId, atOpening }) => (atOpening ? { accountId, ...atOpening } : []));
+  const isAdded = (accounts: typeof later) => sumOf(accounts.map(({ amount }) => toPence(amount))) === added;
+  const repaired = [...groupBy(later, ({ brokerage }) => brokerage).values()].find(isAdded);
+  const settle = store.prepare('UPDATE brokerage_accounts SET opening_day = NULL WHERE id = ?');
+  for (const { accountId } of repaired ?? later) settle.run(accountId);
+  return repaired !== undefined;
 }
 
 /** The confirmed amount leaves the main account. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { BrokerageActivityItem, CapitalAccount } from '#domain/brokerages';
 import { dayOf, formatIsoDay } from '#domain/dates';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { isBaselineIncome, type LedgerEntry } from '#domain/ledger/entry';
 import { fromPence } from '#domain/money';
 import { randomFrom } from '#server/bankPayments/testing/year/life';
 import { playSnapTrade, position, told } from '#server/testing/standInSnapTrade';
@@ -178,6 +178,10 @@ async function openSaver(play: (open: () => TestApp) => Promise<Played>) {
       await links.readLinked();
       await links.readLinked();
     },
+    async openWith(amount: number) {
+      const [{ id }] = (await user.get('/api/transactions/bootstrap')).transaction.filter(isBaselineIncome);
+      await user.post('/insert/edit', { id, tag: 'Income', updates: { amount } });
+    },
     atOpening: async () =>
       ((await user.get('/api/snaptrade/capital')).accounts as CapitalAccount[]).map(({ atOpening }) => atOpening?.amount),
     /** Main account, portfolio, what that has gained, and net worth. */
@@ -328,4 +332,6 @@ test('who links brokerage accounts after the set-up hears what was invested by t
   await ada.nextDay();
   await ada.review();
   expect(await ada.atOpening()).toEqual([1100, 500, 787]);
+  await ada.openWith(7387);
+  expect(await ada.atOpening(), 'it has them now').toEqual([undefined, undefined, undefined]);
 });

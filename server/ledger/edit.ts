@@ -32,7 +32,7 @@ import {
   readReceivingCard,
 } from './entryRules';
 import { admitLoanPayment } from './loanPayments';
-import { checkInOpening, forgetCountedTwice } from './opening';
+import { checkInOpening, correctOpening } from './opening';
 import type { StoredEntry } from './storedEntry';
 import { moveSubscriptionChoices } from './subscriptionChoices';
 
@@ -127,7 +127,7 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
   if (changed.length > 0) {
     moveFundMoney(edited, next, raise);
     updateEntry(store, next);
-    if (isBaselineIncome(row)) forgetCountedTwice(store, userId);
+    if (isBaselineIncome(row)) correctOpening(context, userId, next.pence - row.pence);
     else checkInOpening(context, userId, row, next);
     const isFiledAnew = changed.some((column) => ['name', 'category', 'card', 'region'].includes(column));
     const isMerchants = !row.brokerage && (row.ledger === 'Spending' || row.ledger === 'Income');

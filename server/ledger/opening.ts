@@ -2,6 +2,7 @@ import { dayOf, type Day } from '#domain/dates';
 import { BASELINE } from '#domain/ledger/entry';
 import { movesCash } from '#domain/ledger/kinds';
 import type { Pence } from '#domain/money';
+import { settleAtOpening } from '#server/brokerage/capital';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readCards } from './cards';
@@ -96,6 +97,7 @@ export function keepInOpening(store: Store, userId: number, id: number, inOpenin
 }
 
 /** Whoever changes the opening balance has put right what counted twice. */
-export function forgetCountedTwice(store: Store, userId: number): void {
+export function correctOpening({ store }: ServerContext, userId: number, added: Pence): void {
   store.prepare("UPDATE ledger_entries SET in_opening = NULL WHERE user_id = ? AND in_opening = 'twice'").run(userId);
+  settleAtOpening(store, userId, added);
 }

@@ -27,10 +27,10 @@ export async function askAboutOpening(): Promise<void> {
     EventBus.emit('Notification:Show', {
       tone: 'info',
       eyebrow: 'Investment accounting',
-      title: `Was ${formatMoney(amount)} in your opening balance?`,
-      message: `You had it at ${brokerage} by then. If you left it out, your main account is too low now.`,
+      title: `Is ${formatMoney(amount)} missing from your opening balance?`,
+      message: `You had it at ${brokerage} by then. If you didn’t count it, your main account is too low now.`,
       sourceKey: `opening-balance:${brokerage}`,
-      action: { event: 'Transaction:EditOpening', label: 'Check Opening Balance' },
+      action: { event: 'Transaction:EditOpening', label: 'Add It' },
       duration: shownMs,
     });
     // The next one would take its place.

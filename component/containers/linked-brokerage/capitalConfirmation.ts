@@ -14,6 +14,8 @@ declare module '#core/eventBus' {
   interface Topics {
     /** Every brokerage account with the amount that is deducted for it. */
     'BrokerageCapital:Accounts': CapitalAccount[];
+    /** Brings them up to date. */
+    'BrokerageCapital:Read': void;
   }
 }
 

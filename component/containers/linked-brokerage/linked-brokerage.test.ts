@@ -137,8 +137,8 @@ test('who links brokerages after the set-up is asked about each, once they are d
   accounts = [before, isa, sipp, later('new', 'Saxo', 0), later('old', 'Degiro', 80)];
   EventBus.set('SnapTrade:Connections', connections);
   const questions = [
-    ['opening-balance:Degiro', 'Was £80.00 in your opening balance?'],
-    ['opening-balance:Alpaca', 'Was £1,250.50 in your opening balance?'],
+    ['opening-balance:Degiro', 'Is £80.00 missing from your opening balance?'],
+    ['opening-balance:Alpaca', 'Is £1,250.50 missing from your opening balance?'],
   ];
   await vi.waitFor(() => expect(asked()).toEqual(questions.slice(0, 1)));
   await vi.advanceTimersByTimeAsync(30_000);

@@ -18,6 +18,7 @@ export class LinkedBrokerage extends Container {
       // What the brokerages report moves the amounts as well.
       EventBus.subscribe('SnapTrade:Connections', () => this.capital.load()),
       EventBus.subscribe('BrokerageCapital:Accounts', () => void askAboutOpening()),
+      EventBus.subscribe('BrokerageCapital:Read', () => this.capital.load()),
       EventBus.subscribe('BrokerageCapital:Review', ({ accountId }) => this.capital.load({ interactive: true, accountId })),
     ];
   }

@@ -488,12 +488,25 @@ test('every kind of row opens the fields that it lets one change', async () => {
   });
 });
 
+test('what was invested by then is added to the opening balance with a press of Save', async () => {
+  news([row(1, { ledger: 'Income', name: 'baseline', category: 'baseline' }), row(2)]);
+  EventBus.set('BrokerageCapital:Accounts', [{ atOpening: { brokerage: 'Alpaca', amount: 60.1 } } as CapitalAccount]);
+  const open = async () => {
+    EventBus.emit('Transaction:EditOpening', { brokerage: 'Alpaca' });
+    await vi.waitFor(() => expect(document.activeElement).toBe($('#editAmount')));
+    expect([$('#editAmount').value, $('#editSumOf').value]).toEqual(['100.10', '£40.00 and £60.10 at Alpaca']);
+  };
+  await open();
+  $('#cancelTransactionEdit').click();
+  expect([amountOf('Baseline'), sent]).toEqual(['+ £40.00', []]);
+  await open();
+  $('#saveTransactionEdit').click();
+  await vi.waitFor(() => expect(sent).toEqual([{ id: 1, tag: 'Income', updates: { amount: '100.1' } }]));
+});
+
 test('the opening balance alone may be set below zero', async () => {
   news([row(1, { ledger: 'Income', name: 'baseline', category: 'baseline' }), row(2)]);
-  EventBus.set('BrokerageCapital:Accounts', [{ atOpening: { brokerage: 'Alpaca', amount: 60 } } as CapitalAccount]);
-  EventBus.emit('Transaction:EditOpening', { brokerage: 'Alpaca' });
-  await vi.waitFor(() => expect(document.activeElement).toBe($('#editAmount')));
-  expect($('#editInvestedByThen').value).toBe('+ £60.00 = £100.00');
+  await edit('Baseline');
   type('#editAmount', '-1.200,50');
   $('#saveTransactionEdit').click();
   expect([amountOf('Baseline'), FinancialState.SERVER_DISPOSABLE]).toEqual(['- £1,200.50', -1140.5]);

@@ -21,6 +21,7 @@ import type { RowUpdates } from '#domain/api/ledgerChanges';
 import { isBaselineIncome, type LedgerEntry, type LedgerKind } from '#domain/ledger/entry';
 import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import type { StoredRows } from '#domain/ledger/replies';
+import { fromPence, toPence } from '#domain/money';
 import { merchantIcons } from '../rows/icons';
 import { editedKinds } from './editedKinds';
 import { EditedRow } from './editedRow';
@@ -39,7 +40,7 @@ interface OpenEdit {
   icon: Element | null;
   /** In pixels from the top of the list. */
   place: number;
-  /** From before a tour or a new start of the page, until the row comes into view. */
+  /** What the form is to hold once the row comes into view: from before a tour or a new start of the page, or proposed. */
   typed?: (string | null)[];
   /** What was saved without success. */
   sent?: { updates: RowUpdates; text: string };
@@ -102,25 +103,29 @@ export class EditEngine {
     if (this.#open) this.#end(this.#open);
   }
 
-  /** Opens the opening balance, and says what it comes to with the money at a brokerage that may be missing there. */
+  /** Opens the opening balance. What was invested at a brokerage by then, and is missing there, is added in the form already. */
   async editOpening(brokerage?: string): Promise<void> {
     const entry = FinancialState.TRANSACTION.LIST.find(isBaselineIncome);
     if (!entry || (await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).includes(false)) return;
     EventBus.emit('BankSync:OpenCashflow');
     EventBus.emit('ToolBar:ShowDays', [entry.date]);
-    await EventBus.emitAsync('Financial:SpendingList');
+    // It may have been added since the notification.
+    await Promise.all([EventBus.emitAsync('Financial:SpendingList'), EventBus.emitAsync('BrokerageCapital:Read')]);
     const amount = investedAtOpening(brokerage);
-    const value = `+ ${formatMoney(amount)} = ${formatMoney(entry.amount + amount)}`;
-    const note: EditField = { name: 'description', label: 'Invested By Then', type: 'fixed', value };
-    this.editTransaction({ index: `income_${entry.id}`, flow: entry.ledger, db_id: String(entry.id) }, amount ? [note] : []);
+    const row = { index: `income_${entry.id}`, flow: entry.ledger, db_id: String(entry.id) };
+    if (amount <= 0) return this.editTransaction(row);
+    const value = `${formatMoney(entry.amount)} and ${formatMoney(amount)} at ${brokerage}`;
+    const sum = fromPence(toPence(entry.amount) + toPence(amount)).toFixed(2);
+    this.editTransaction(row, { note: { name: 'description', label: 'Sum Of', type: 'fixed', value }, amount: sum });
   }
 
-  editTransaction({ index, flow, db_id }: DOMStringMap, notes: readonly EditField[] = []): void {
+  editTransaction({ index, flow, db_id }: DOMStringMap, proposed?: { note: EditField; amount: string }): void {
     const entry = findEntry(flow, Number(db_id));
     if (!index || !entry || !editedKinds[entry.ledger]) return;
     if (!this.#open?.form.isChanged) this.cancelTransactionEdit();
     if (this.#open) return this.#leadBack(this.#open);
-    const open = openEdit(entry, index, 0, notes);
+    const open = openEdit(entry, index, 0, proposed ? [proposed.note] : []);
+    if (proposed) open.typed = open.form.names.map((name) => (name === 'amount' ? proposed.amount : null));
     this.#begin(open);
     // The menu that was chosen from gives the focus back first.
     requestAnimationFrame(() => {

@@ -58,6 +58,10 @@ export class RowForm {
     this.#amount.remove();
   }
 
+  get names(): (keyof RowUpdates)[] {
+    return this.#fields.map(({ name }) => name);
+  }
+
   control(name: keyof RowUpdates): Control | null {
     const field = this.#fields.find((each) => each.name === name);
     const selector = field && `#${idOf(field)}`;
