@@ -9,11 +9,15 @@ import { SETTLES_WITHIN_DAYS } from './compareRecords';
  * reading or after it.
  */
 export function holdMissed(store: Store, userId: number, accountId: string, raise: Raise): void {
-  const former = store.prepare(FORMER_ACCOUNT).get({ userId, accountId }) as FormerAccount | undefined;
+  const former = findFormerAccount(store, userId, accountId);
   if (!former || store.prepare(SUCCESSOR).get({ userId, accountId, ...former })) return;
   // Of what was pending when the card went some is older than the last purchase that was booked by then.
   const since = Math.max(former.firstOn, addDays(former.lastOn, -SETTLES_WITHIN_DAYS));
   if (store.prepare(HOLD_UNTOLD).run({ userId, accountId, formerId: former.id, since }).changes > 0) raise('banks');
+}
+
+export function findFormerAccount(store: Store, userId: number, accountId: string): FormerAccount | undefined {
+  return store.prepare(FORMER_ACCOUNT).get({ userId, accountId }) as FormerAccount | undefined;
 }
 
 /** It has paid with the same card, and isn't linked any more. */

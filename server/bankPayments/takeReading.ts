@@ -14,6 +14,7 @@ import { SETTLES_WITHIN_DAYS } from './compareRecords';
 import { askAboutRow, confirmRow, fateOf, setFate, updateRecord } from './fate';
 import { askAboutUntold } from './followTransfers';
 import { holdMissed } from './holdMissed';
+import { holdUntyped } from './holdUntyped';
 import { keepRecords, type Reading } from './keepRecords';
 import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
 import { matchRecords } from './matchRecords';
@@ -37,7 +38,10 @@ export function takeReading(
   raise: Raise,
 ): void {
   const { added, changed } = keepRecords(context.store, userId, account, reading, stateOf);
-  if (reading.isFirst) holdMissed(context.store, userId, account.id, raise);
+  if (reading.isFirst) {
+    holdMissed(context.store, userId, account.id, raise);
+    holdUntyped(context, userId, account.id, raise);
+  }
   const work = startWork(context, userId, raise);
   for (const id of changed) followChange(work, id);
   matchRecords(work, readConcerned(work, [...changed, ...added]));

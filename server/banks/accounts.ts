@@ -4,6 +4,7 @@ import { mentions } from '#domain/ledger/bankPayments';
 import { fromPence, type Pence } from '#domain/money';
 import { correctCard } from '#server/bankPayments/correctCard';
 import { holdMissed } from '#server/bankPayments/holdMissed';
+import { holdUntyped } from '#server/bankPayments/holdUntyped';
 import { Household } from '#server/bankPayments/household';
 import { matchWaiting } from '#server/bankPayments/matchAgain';
 import { releaseUndecided } from '#server/bankPayments/savings';
@@ -205,6 +206,7 @@ export function changeBankAccount(
     if (account.configuredCard !== configuredCard) {
       holdMissed(store, userId, accountId, raise);
       releaseUndecided(store, userId, accountId, raise);
+      if (account.configuredCard === null) holdUntyped(context, userId, accountId, raise);
       if (configuredCard !== null && configuredCard !== RESERVE) correctCard(context, userId, account, raise);
     }
     return matchWaiting(context, userId, accountId, inHand, raise);

@@ -13,7 +13,7 @@ export const documentMigrations: Migration[] = [
 ];
 
 /** What a user keeps as one record that is read and replaced whole. */
-type DocumentName = 'config' | 'cards' | 'formerCredit' | 'budgets';
+type DocumentName = 'config' | 'cards' | 'formerCredit' | 'budgets' | 'openingCorrectedOn';
 
 export function readDocument(store: Store, userId: number, name: DocumentName): unknown {
   const value = store.prepare('SELECT value FROM documents WHERE user_id = ? AND name = ?').pluck().get(userId, name);

@@ -5,6 +5,7 @@ import type { Pence } from '#domain/money';
 import { settleAtOpening } from '#server/brokerage/capital';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
+import { readDocument, writeDocument } from '#server/core/documents';
 import { readCards } from './cards';
 import { addEntry, findEntry } from './entries';
 import { addReserveMovement, OPENING_DAY } from './reserve';
@@ -82,6 +83,14 @@ export function readOpeningDay(store: Store, userId: number): Day | null {
   return store.prepare(`SELECT ${OPENING_DAY}`).pluck().get({ userId }) as Day | null;
 }
 
+/**
+ * Up to this day the opening balance holds whatever the ledger doesn't have: it was counted then, or the user has changed it since so that
+ * the main account was right.
+ */
+export function readCountedDay(store: Store, userId: number): Day | null {
+  return (readDocument(store, userId, 'openingCorrectedOn') as Day | undefined) ?? readOpeningDay(store, userId);
+}
+
 /** Marks an edited row anew. A typed one may count twice only now: it has got its right day, or turns out to be no credit card's. */
 export function checkInOpening({ store }: ServerContext, userId: number, before: StoredEntry, now: StoredEntry): void {
   if (now.inOpening) return keepInOpening(store, userId, now.id, now.inOpening);
@@ -96,8 +105,8 @@ export function keepInOpening(store: Store, userId: number, id: number, inOpenin
   else if (inOpening) leaveToOpening(store, userId, [id]);
 }
 
-/** Whoever changes the opening balance has put right what counted twice. */
-export function correctOpening({ store }: ServerContext, userId: number, added: Pence): void {
+/** Whoever changes the opening balance has put right what counted twice, and what the ledger didn't have by that day. */
+export function correctOpening({ store, now }: ServerContext, userId: number, added: Pence): void {
   store.prepare("UPDATE ledger_entries SET in_opening = NULL WHERE user_id = ? AND in_opening = 'twice'").run(userId);
-  settleAtOpening(store, userId, added);
+  if (!settleAtOpening(store, userId, added)) writeDocument(store, userId, 'openingCorrectedOn', dayOf(now()));
 }
