@@ -209,7 +209,11 @@ test('a deposit that stands in the ledger as well is told of once', async () => 
   await read(app);
   await read(app);
   expect((await user.get('/api/notifications')).entries).toMatchObject([
-    { title: 'What you paid into Practice brokerage may count twice', message: expect.stringContaining('One of them stands') },
+    {
+      title: 'What you paid into Practice brokerage may count twice',
+      message: expect.stringContaining('One of them stands'),
+      destination: '',
+    },
   ]);
 });
 

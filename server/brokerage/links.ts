@@ -161,6 +161,7 @@ export class BrokerageLinks {
       tellOfLink(this.context, link, 'brokerage', {
         title: `${name} counts what you paid in`,
         message: 'Your ledger may count it as well. Reconciliation asks you about it, so that nothing counts twice.',
+        destination: 'reconciliation',
       });
     // Month by month the same sum may be anybody's.
     const typed = twice.typed.filter(({ named }) => named.length > 0 || isFirst);
@@ -169,6 +170,7 @@ export class BrokerageLinks {
       tellOfLink(this.context, link, 'brokerage', {
         title: `What you paid into ${name} may count twice`,
         message: `${name} counts deposits and withdrawals by itself. ${typed.length === 1 ? 'One of them stands' : `${typed.length} of them stand`} in your ledger as well: search all its months for ${[...names].join(' and ')}, and delete what only moved money.`,
+        destination: '',
       });
     }
     for (const { portalId } of replaced) await this.close(portalId);

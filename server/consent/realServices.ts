@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
 import { html, type Markup } from '#domain/markup';
+import type { NotificationDestination } from '#domain/notifications';
 import type { ServerContext } from '#server/core/context';
 import { addNotification } from '#server/notifications/notifications';
 import { apiOrigin } from '#settings';
@@ -100,16 +101,16 @@ export function tellOfLink(
   { changes, store, now }: ServerContext,
   { userId }: Pick<LinkToTell, 'userId'>,
   kind: Kind,
-  words: { title: string; message: string },
+  words: { title: string; message: string; destination?: NotificationDestination | '' },
 ): void {
   changes.commit(userId, (raise) => {
     addNotification(store, userId, now(), {
       id: randomUUID(),
       eyebrow: kind === 'bank' ? 'Bank connections' : 'Brokerage connections',
-      ...words,
       tone: 'warning',
       sourceKey: '',
       destination: 'connections',
+      ...words,
     });
     raise('notifications');
   });

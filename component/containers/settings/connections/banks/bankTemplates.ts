@@ -107,7 +107,8 @@ export function bankSyncAccount(account: ShownAccount, cards: readonly string[])
 aria-label="${accountLabel}">${row({
     logo: account.logo,
     name: accountLabel,
-    note: `${status} · Last synced ${account.lastSyncedLabel}`,
+    // Once it is disconnected, nobody knows any more when that was.
+    note: isInactive && !account.quotas?.transactions?.lastSuccessAt ? status : `${status} · Last synced ${account.lastSyncedLabel}`,
     trouble,
     status: html`<span class="serviceConnectionStatus isSilent">${status}</span>`,
     actions: html`${recovery ? recoverButton(connectionId) : cardMarkup(configuredCard)}
