@@ -172,3 +172,28 @@ test('refuses a selection as a whole when one row can’t take the change or the
   for (const reply of await Promise.all(refused)) expect(reply).toMatchObject({ success: false, message: expect.any(String) });
   expect([await rows(), await figures()]).toEqual(before);
 });
+
+test('a credit card that goes on under another name owes what it did, and the main account stays', async () => {
+  const { store } = app.context;
+  const owed: NewEntry = { ledger: 'CreditRepay', day: day - 1, pence: 31_240, name: 'Amex', category: 'baseline', card: 'Amex' };
+  ids.owed = addEntry(store, user.id, owed);
+  ids.refund = addEntry(store, user.id, { ...entries.salary, pence: 14_100, category: 'Refund', card: 'Amex' });
+  const standing = async () => {
+    const { cardBalances } = await user.get('/api/credit/balances');
+    const { disposable } = await user.get('/api/financial/summary');
+    return [cardBalances.map(({ name, rawAmount }: { name: string; rawAmount: number }) => [name, rawAmount]), disposable];
+  };
+  const setCards = (...CREDIT: string[]) => user.post('/insert/card', { cards: { CREDIT, DEBIT: ['Current'] } });
+  await setCards('Amex', 'Gold');
+  const [[[, before]], main] = await standing();
+  const movements = ['repaid', 'advance', 'owed', 'refund'];
+  await update(['onCredit', 'laptop'], { card: 'Gold' });
+  expect(await update(movements, { card: 'Gold' }, 'CreditRepay')).toMatchObject({ success: true });
+  await setCards('Gold');
+  expect(await standing()).toEqual([[['Gold', before]], main]);
+
+  await setCards('Gold', 'Visa');
+  ids.visa = addEntry(store, user.id, { ...owed, day: day - 2, name: 'Visa', card: 'Visa' });
+  expect(await update(movements, { card: 'Visa' }, 'CreditRepay'), 'the amount is another card’s').toMatchObject({ success: false });
+  expect(await send(['refund'], { operation: 'delete', ledger: 'CreditRepay' })).toMatchObject({ success: false });
+});

@@ -1,4 +1,6 @@
-import { bulkObstacle, type BulkObstacle, type BulkRequest, type BulkUpdates } from '#domain/ledger/bulk';
+import { bulkObstacle, type BulkObstacle, type BulkRequest, type BulkUpdates, type NewCard } from '#domain/ledger/bulk';
+import type { Day } from '#domain/dates';
+import { BASELINE } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
 import type { Pence } from '#domain/money';
 import type { Raise } from '#server/core/changes';
@@ -18,7 +20,7 @@ import { readSelection } from './selection';
 
 interface Change {
   updates: BulkUpdates;
-  toCreditCard: boolean;
+  newCard: NewCard | null;
 }
 
 const refusals: Record<BulkObstacle, string> = {
@@ -32,18 +34,18 @@ const refusals: Record<BulkObstacle, string> = {
 export function changeInBulk(context: ServerContext, userId: number, request: Record<string, unknown>, raise: Raise): void {
   const rows = readSelection(context, userId, request);
   if (request.operation === 'delete') {
-    refuseObstacles(rows, false);
+    refuseObstacles(rows, null);
     deleteRows(context, userId, rows, raise);
   } else if (request.operation === 'update') {
     const change = readChange(context, userId, request.ledger as BulkRequest['ledger'], recordOf(request.updates));
-    refuseObstacles(rows, change.toCreditCard);
+    refuseObstacles(rows, change.newCard);
     updateRows(context, userId, rows, change.updates, raise);
   } else throw new Refusal('Choose whether to update or to delete.');
 }
 
-function refuseObstacles(rows: readonly StoredEntry[], toCreditCard: boolean): void {
+function refuseObstacles(rows: readonly StoredEntry[], newCard: NewCard | null): void {
   for (const row of rows) {
-    const obstacle = bulkObstacle(row, toCreditCard);
+    const obstacle = bulkObstacle(row, newCard);
     if (obstacle) throw new Refusal(refusals[obstacle]);
   }
 }
@@ -58,12 +60,14 @@ function readChange({ store }: ServerContext, userId: number, ledger: BulkReques
   if (given.includes('name')) updates.name = readName(sent.name, ledger === 'Income' ? 'source' : 'merchant');
   if (given.includes('category')) updates.category = readCategory(sent.category);
   if (given.includes('region')) updates.region = textOf(sent.region).trim();
-  if (!given.includes('card')) return { updates, toCreditCard: false };
+  if (!given.includes('card')) return { updates, newCard: null };
   const read = ledger === 'CreditRepay' ? readCreditCard : readCard;
   const { card, isCredit } = read(readCards(store, userId), sent.card);
-  // A credit movement goes by the name of its card.
-  return { updates: ledger === 'CreditRepay' ? { card, name: card } : { ...updates, card }, toCreditCard: isCredit };
+  const toldOn = store.prepare(TOLD_ON).pluck().get(userId, card) as Day | null;
+  return { updates: { ...updates, card }, newCard: { isCredit, toldOn } };
 }
+
+const TOLD_ON = `SELECT min(day) FROM ledger_entries WHERE user_id = ? AND card = ? AND ledger = 'CreditRepay' AND category = '${BASELINE}'`;
 
 function updateRows(context: ServerContext, userId: number, rows: readonly StoredEntry[], updates: BulkUpdates, raise: Raise): void {
   const { store } = context;
@@ -78,19 +82,23 @@ function updateRows(context: ServerContext, userId: number, rows: readonly Store
     )
     .run({ ...updates, ids });
   if (updates.card !== undefined) {
+    store.prepare(NAME_MOVEMENTS).run(ids);
     const opening = readOpeningDay(store, userId) ?? 0;
     const older = changed.filter(({ day, inOpening }) => day < opening && inOpening !== 'holds');
     for (const row of older) checkInOpening(context, userId, row, { ...row, ...updates });
   }
   raise('transactions');
   if (areImported(store, ids)) raise('bankSync');
-  if (rows[0].ledger !== 'CreditRepay') {
+  if (rows.every(({ ledger }) => ledger !== 'CreditRepay')) {
     const after = changed.map((row) => ({ ...row, ...updates }));
     if (rememberMerchants(context, userId, after)) raise('merchantMap');
   }
   if (rows[0].ledger === 'Spending') moveSubscriptionChoices(store, userId, changed, updates);
   recordBulkEdit(context, userId, changed, updates);
 }
+
+/** A credit movement goes by the name of its card. */
+const NAME_MOVEMENTS = "UPDATE ledger_entries SET name = card WHERE ledger = 'CreditRepay' AND id IN (SELECT value FROM json_each(?))";
 
 /** Rows come newest first, and the newest of a merchant is what the user last chose for it. */
 function rememberMerchants({ store }: ServerContext, userId: number, rows: readonly StoredEntry[]): boolean {

@@ -1,4 +1,4 @@
-import { BULK_LEDGERS, LEDGER_MOVED_ON, type BulkLedger } from '#domain/ledger/bulk';
+import { BULK_LEDGERS, isOfKind, LEDGER_MOVED_ON, type BulkLedger, type BulkRequest } from '#domain/ledger/bulk';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
@@ -17,7 +17,11 @@ export function readSelection(context: ServerContext, userId: number, request: R
   const rows = readNamed(context.store, userId, JSON.stringify([...ids]));
   for (const row of rows) ids.delete(row.id);
   // With the versions, the page knows that its own rows are old.
-  if (!isCurrent || ids.size > 0 || rows.some((row) => row.ledger !== ledger))
+  if (
+    !isCurrent ||
+    ids.size > 0 ||
+    rows.some((row) => !isOfKind(row, { ledger, operation: request.operation as BulkRequest['operation'] }))
+  )
     throw new Refusal(MOVED_ON, { code: LEDGER_MOVED_ON, resourceVersions });
   return rows;
 }

@@ -76,3 +76,17 @@ test('nobody owes again what bills of last year had paid, as the ledger never ha
   const balance = { ...bill(14, '01/02/2026'), amount: 340, category: 'baseline', action: 'cash_advance' } as const;
   expect(describeDeletion([purchase], [balance, purchase], cards), 'an amount owed holds it').toBe('This cannot be undone.');
 });
+
+test('with a credit card’s movements goes what was owed there and came back, unless the new card has an amount from before', () => {
+  const movement = { ledger: 'CreditRepay', name: 'Amex', category: 'baseline', amount: 300, date: '05/03/2026' } as const;
+  const refund: LedgerEntry = { ...spending, id: 11, ledger: 'Income', card: 'Amex', category: 'Refund', amount: 7 };
+  const move = (...others: LedgerEntry[]) => {
+    const change = { operation: 'update', updates: { card: 'Gold' } } as const;
+    const all = [...ledger, { ...movement, id: 10 }, refund, ...others];
+    const { entries, leftOut } = selectEntries(all, { ...everything, ledger: 'CreditRepay', card: 'Amex' }, change, { view, cards });
+    return [entries.map(({ id }) => id), leftOut];
+  };
+  expect(move()).toEqual([[8, 9, 10, 11], {}]);
+  expect(move({ ...movement, id: 12, name: 'Gold', date: '06/03/2026' })).toEqual([[8, 9, 10, 11], {}]);
+  expect(move({ ...movement, id: 12, name: 'Gold', date: '04/03/2026' })).toEqual([[8, 9, 11], { owed: 1 }]);
+});

@@ -1,7 +1,7 @@
 import type { CardLists } from '#domain/config';
 import { parseDay } from '#domain/dates';
-import { bulkObstacle, type BulkObstacle } from '#domain/ledger/bulk';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { bulkObstacle, isOfKind, type BulkObstacle, type NewCard } from '#domain/ledger/bulk';
+import { isAmountOwed, type LedgerEntry } from '#domain/ledger/entry';
 import type { LedgerQuery } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { searchMatcher } from '#domain/ledger/search';
@@ -32,18 +32,24 @@ export function selectEntries(
   const range = rule.scope === 'dateRange' ? dateTest(rule) : null;
   if (typeof range === 'string') return { ...emptyPreview, error: range };
   const tests = [range, rule.scope === 'currentView' ? viewTest(view) : null, ...valueTests(rule)].filter((test) => test !== null);
-  const matches = ledger.filter((entry) => entry.ledger === rule.ledger && tests.every((test) => test(entry)));
-  const toCreditCard = change.operation === 'update' && cards.CREDIT.includes(change.updates.card ?? '');
+  const matches = ledger.filter((entry) => isOfKind(entry, { ...change, ledger: rule.ledger }) && tests.every((test) => test(entry)));
+  const newCard = findNewCard(ledger, change, cards);
 
   const leftOut: BulkPreview['leftOut'] = {};
   const entries = toPurchases(matches).filter((entry) => {
-    const obstacle = bulkObstacle(entry, toCreditCard);
+    const obstacle = bulkObstacle({ ...entry, day: parseDay(entry.date) }, newCard);
     if (obstacle) leftOut[obstacle] = (leftOut[obstacle] ?? 0) + 1;
     return !obstacle;
   });
   if (entries.some(({ id }) => !Number.isInteger(id)))
     return { ...emptyPreview, error: 'Refresh the transaction cache before applying a bulk edit.' };
   return { entries, total: fromPence(entries.reduce((sum, { amount }) => sum + toPence(amount), 0)), error: null, leftOut };
+}
+
+function findNewCard(ledger: readonly LedgerEntry[], { updates: { card } }: BulkChange, { CREDIT }: CardLists): NewCard | null {
+  if (!card) return null;
+  const told = ledger.filter((entry) => isAmountOwed(entry) && cardOf(entry) === card).map(({ date }) => parseDay(date)!);
+  return { isCredit: CREDIT.includes(card), toldOn: told.length > 0 ? Math.min(...told) : null };
 }
 
 /** Any instalment stands for its whole purchase: it can't be changed in part. */

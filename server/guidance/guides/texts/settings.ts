@@ -35,7 +35,12 @@ export const settings: Guide = {
         <h2>Delete a card</h2>
         <p>Point at it and click the bin. Its payments keep its name, and if you still owe something on it, Lumeto asks first.</p>
         <h2>Rename a card</h2>
-        <p>Add a card with the new name, give it the payments of the old one with <a href="#docs/bulkEdit">Bulk Edit</a>, then delete that.</p>`,
+        <ol>
+          <li>Add a card with the new name and press <strong>Save</strong>.</li>
+          <li>Give it all payments of the old one with <a href="#docs/bulkEdit">Bulk Edit</a>: first <strong>Spending</strong> of any region, then, for a credit card, <strong>Credit Repayments</strong>. What you owe goes along with these.</li>
+          <li>If its bank is linked, choose the new card under <a href="#docs/settingsServices">Connections</a>.</li>
+          <li>Delete the old card.</li>
+        </ol>`,
     },
     {
       id: 'settingsServices',
