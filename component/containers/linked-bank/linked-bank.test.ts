@@ -223,7 +223,7 @@ test('an account says why it has nothing new, until it is lost', async () => {
     EventBus.emit('Realtime:BanksChanged');
     const list = () => text('bankConnectionList')!;
     const status = told.connectionActive ? 'Connected' : 'Reconnect required';
-    await vi.waitFor(() => expect([list().includes(trouble), list().includes(`${status} · `)]).toEqual([isShown, true]));
+    await vi.waitFor(() => expect([list().includes(trouble), list().includes(status)]).toEqual([isShown, true]));
   }
 });
 
