@@ -494,7 +494,7 @@ test('what was invested by then is added to the opening balance with a press of 
   const open = async () => {
     EventBus.emit('Transaction:EditOpening', { brokerage: 'Alpaca' });
     await vi.waitFor(() => expect(document.activeElement).toBe($('#editAmount')));
-    expect([$('#editAmount').value, $('#editSumOf').value]).toEqual(['100.10', '£40.00 and £60.10 at Alpaca']);
+    expect([$('#editAmount').value, $('#editNowWith').value]).toEqual(['100.10', '£60.10 at Alpaca']);
   };
   await open();
   $('#cancelTransactionEdit').click();

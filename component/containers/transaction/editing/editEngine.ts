@@ -114,9 +114,9 @@ export class EditEngine {
     const amount = investedAtOpening(brokerage);
     const row = { index: `income_${entry.id}`, flow: entry.ledger, db_id: String(entry.id) };
     if (amount <= 0) return this.editTransaction(row);
-    const value = `${formatMoney(entry.amount)} and ${formatMoney(amount)} at ${brokerage}`;
+    const value = `${formatMoney(amount)} at ${brokerage}`;
     const sum = fromPence(toPence(entry.amount) + toPence(amount)).toFixed(2);
-    this.editTransaction(row, { note: { name: 'description', label: 'Sum Of', type: 'fixed', value }, amount: sum });
+    this.editTransaction(row, { note: { name: 'description', label: 'Now With', type: 'fixed', value }, amount: sum });
   }
 
   editTransaction({ index, flow, db_id }: DOMStringMap, proposed?: { note: EditField; amount: string }): void {
