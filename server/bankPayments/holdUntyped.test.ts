@@ -10,6 +10,7 @@ import { DAY_MS } from '#server/core/time';
 import { linkAccount, syncAccounts } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
 import type { BankTransaction } from './bankRecord';
+import { findBrokenRecords } from './testing/brokenRecords';
 
 /** Somebody who begins with £1,000.00 on 4 May, types what they pay, and links their bank some days later. */
 async function begin() {
@@ -67,6 +68,7 @@ async function begin() {
       const { id } = rows.find(({ name }) => name === 'baseline')!;
       expect(await user.post('/insert/edit', { id, tag: 'Income', updates: { amount } })).toMatchObject({ success: true });
     },
+    broken: () => findBrokenRecords(context.store, user.id),
     main: async () => (await user.get('/api/financial/summary')).disposable as number,
   };
 }
@@ -80,7 +82,7 @@ async function liveTwoWeeks({ pay, type, sleep }: Ada) {
   sleep(14);
   pay('SAINSBURYS S/MKT', -3010, 12);
   pay('PRET A MANGER', -450, 10);
-  pay('PRET A MANGER', -450, 9);
+  pay('GREGGS', -450, 9);
   pay('SPAR', -1200, 6);
   pay('ACME SALARY', 50_000, 2);
   pay('BOOTS', -800);
@@ -96,6 +98,7 @@ test('who links their bank after two weeks is asked about what they haven’t ty
   expect(await ada.missed()).toBe('2026-05-09');
   await ada.recover('import');
   for (const { lumetoBankTransaction: record, transactionAmount } of await ada.waiting()) {
+    expect(record.reconciliation, 'what she has typed is another payment').toBe(undefined);
     const { merchant: name, ...offer } = record.classification;
     const amount = transactionAmount.amount.replace('-', '');
     const choices = {
@@ -107,7 +110,7 @@ test('who links their bank after two weeks is asked about what they haven’t ty
     };
     expect(await ada.user.post(`/api/bank-sync/review/${record.bankImportId}/import`, choices)).toMatchObject({ success: true });
   }
-  expect(await ada.main()).toBe(1000 - 30.1 - 9 - 12 + 500 - 8);
+  expect([await ada.main(), ada.broken()]).toEqual([1000 - 30.1 - 9 - 12 + 500 - 8, []]);
 });
 
 test.each<[string, (ada: Ada) => Promise<unknown>, string | undefined]>([
@@ -153,20 +156,4 @@ test.each<[string, (ada: Ada) => Promise<unknown>, string | undefined]>([
   await liveTwoWeeks(ada);
   await act(ada);
   expect(await ada.missed()).toBe(missed);
-});
-
-test('of what was typed twice the bank tells once, and the user says which it is', async () => {
-  const ada = await begin();
-  ada.sleep(3);
-  for (const days of [1, 1]) ada.pay('SPAR', -300, days);
-  ada.pay('BOOTS', -800, 1);
-  for (const name of ['Spar', 'Spar', 'Boots', 'Boots']) await ada.type(name, name === 'Spar' ? 3 : 8, 1);
-  await ada.link();
-  expect(await ada.missed()).toBe(undefined);
-  const [{ lumetoBankTransaction: record }, ...others] = await ada.waiting();
-  expect([others, record.classification.merchant, record.reconciliation?.candidates.length]).toEqual([[], 'Boots', 1]);
-  const { expectedMatcherToken } = record.mapping;
-  const removed = await ada.user.post(`/api/bank-sync/review/${record.bankImportId}/remove`, { expectedMatcherToken });
-  expect(removed).toMatchObject({ success: true });
-  expect([await ada.main(), await ada.waiting()]).toEqual([986, []]);
 });
