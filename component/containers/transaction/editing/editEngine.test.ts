@@ -491,6 +491,11 @@ test('every kind of row opens the fields that it lets one change', async () => {
 test('what was invested by then is added to the opening balance with a press of Save', async () => {
   news([row(1, { ledger: 'Income', name: 'baseline', category: 'baseline' }), row(2)]);
   EventBus.set('BrokerageCapital:Accounts', [{ atOpening: { brokerage: 'Alpaca', amount: 60.1 } } as CapitalAccount]);
+  const restored = vi.fn();
+  const stop = [
+    EventBus.subscribe('ToolBar:ShowDays', ([day]) => void ($('#searchSpending').value = day)),
+    EventBus.subscribe('ToolBar:RestoreFilters', restored),
+  ];
   const open = async () => {
     EventBus.emit('Transaction:EditOpening', { brokerage: 'Alpaca' });
     await vi.waitFor(() => expect(document.activeElement).toBe($('#editAmount')));
@@ -499,9 +504,12 @@ test('what was invested by then is added to the opening balance with a press of 
   await open();
   $('#cancelTransactionEdit').click();
   expect([amountOf('Baseline'), sent]).toEqual(['+ £40.00', []]);
+  expect(restored, 'the ledger shows what it did before').toHaveBeenCalledOnce();
   await open();
   $('#saveTransactionEdit').click();
   await vi.waitFor(() => expect(sent).toEqual([{ id: 1, tag: 'Income', updates: { amount: '100.1' } }]));
+  expect(restored).toHaveBeenCalledTimes(2);
+  for (const each of stop) each();
 });
 
 test('the opening balance alone may be set below zero', async () => {

@@ -7,8 +7,9 @@ import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
 import { isLineOfText } from '#core/elements/lineOfText';
 import { UiEvents } from '#core/elements/uiEvents';
-import { EventBus } from '#core/eventBus';
+import { EventBus, type Topics } from '#core/eventBus';
 import { changeLedger } from '#core/ledger/changeLedger';
+import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
@@ -44,6 +45,8 @@ interface OpenEdit {
   typed?: (string | null)[];
   /** What was saved without success. */
   sent?: { updates: RowUpdates; text: string };
+  /** Brings back what the ledger showed before it was opened for the user. */
+  leave?: () => void;
 }
 
 /** What has been typed in a row, over a reload of the workspace. */
@@ -108,15 +111,21 @@ export class EditEngine {
     const entry = FinancialState.TRANSACTION.LIST.find(isBaselineIncome);
     if (!entry || (await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).includes(false)) return;
     EventBus.emit('BankSync:OpenCashflow');
+    const before: Topics['ToolBar:CaptureFilters'] = {};
+    EventBus.emit('ToolBar:CaptureFilters', before);
     EventBus.emit('ToolBar:ShowDays', [entry.date]);
     // It may have been added since the notification.
     await Promise.all([EventBus.emitAsync('Financial:SpendingList'), EventBus.emitAsync('BrokerageCapital:Read')]);
     const amount = investedAtOpening(brokerage);
     const row = { index: `income_${entry.id}`, flow: entry.ledger, db_id: String(entry.id) };
-    if (amount <= 0) return this.editTransaction(row);
     const value = `${formatMoney(amount)} at ${brokerage}`;
     const sum = fromPence(toPence(entry.amount) + toPence(amount)).toFixed(2);
-    this.editTransaction(row, { note: { name: 'description', label: 'Now With', type: 'fixed', value }, amount: sum });
+    const note: EditField = { name: 'description', label: 'Now With', type: 'fixed', value };
+    this.editTransaction(row, amount > 0 ? { note, amount: sum } : undefined);
+    if (this.#open)
+      this.#open.leave = () => {
+        if (readToolbarFilters().search === entry.date) EventBus.emit('ToolBar:RestoreFilters', before.filters);
+      };
   }
 
   editTransaction({ index, flow, db_id }: DOMStringMap, proposed?: { note: EditField; amount: string }): void {
@@ -324,15 +333,15 @@ export class EditEngine {
     }
   }
 
-  #end({ index, form, icon }: OpenEdit): void {
+  #end({ index, form, icon, leave }: OpenEdit): void {
     this.#open = null;
     EditedRow.set(null);
     const row = findRow(index);
     form.remove();
-    if (!row) return;
-    row.classList.remove('editingContainer', 'brokerageEditing');
-    if (icon) row.querySelector('[data-merchant_icon]')?.replaceWith(icon);
-    announceHeight(row);
+    row?.classList.remove('editingContainer', 'brokerageEditing');
+    if (icon) row?.querySelector('[data-merchant_icon]')?.replaceWith(icon);
+    if (row) announceHeight(row);
+    leave?.();
   }
 
   /** Enter saves from a line of text, Escape leaves the row as it was. Lists and calendars take their own keys first. */
