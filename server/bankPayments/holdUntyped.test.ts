@@ -116,6 +116,14 @@ test('who links their bank after two weeks is asked about what they haven’t ty
 test.each<[string, (ada: Ada) => Promise<unknown>, string | undefined]>([
   ['the card is chosen after the first reading', async (ada) => ada.choose(await ada.link(null), 'Monzo'), '2026-05-09'],
   ['the card is chosen before it', async (ada) => ada.link(), '2026-05-09'],
+  [
+    'another card was chosen first',
+    async (ada) => {
+      const id = await ada.link(null);
+      for (const card of ['Amex', 'Joint', 'Monzo']) await ada.choose(id, card);
+    },
+    '2026-05-09',
+  ],
   ['it has no card', async (ada) => ada.link(null), undefined],
   ['it is a credit card, whose amount owed holds it all', async (ada) => ada.link('Amex'), undefined],
   [

@@ -12,7 +12,7 @@ import { attempt, startWork, type Work } from './work';
 /**
  * The opening balance holds what was paid by the day on which it was counted, and no more: a current account that is linked later has
  * been away since. What nobody has typed is missed, as after days without access. Of a credit card the amount owed holds it all.
- * For an account that has just got both its first reading and its card.
+ * For an account that has been read and got a card, or another one.
  */
 export function holdUntyped(context: ServerContext, userId: number, accountId: string, raise: Raise): void {
   const { store } = context;
@@ -35,7 +35,8 @@ const COUNT_SINCE = `
 
 const HOLD = `
   UPDATE bank_records SET import_state = 'held', opening = NULL
-  WHERE user_id = ? AND account_id = ? AND valued_on >= ? AND import_state IN ('baseline', 'needs_review') AND opening IS NOT NULL AND entry_id IS NULL
+  WHERE user_id = ? AND account_id = ? AND valued_on >= ? AND entry_id IS NULL
+    AND (import_state IN ('baseline', 'held') OR (import_state = 'needs_review' AND opening = 'unsure'))
   RETURNING import_id`;
 
 /** More than any days apart: a row goes to a payment of its name first. */
@@ -46,7 +47,11 @@ function joinTyped(work: Work, held: readonly string[]): void {
   const records = selectRecords(work.context.store, 'WHERE import_id IN (SELECT value FROM json_each(?))', JSON.stringify(held));
   const pairs = records.flatMap((one) => {
     const around = readSurroundings(work.household, one);
-    return around.typed.map((row) => ({ one, other: row.id, distance: daysApart(row, one) + (mayBeMeant(row, around) ? 0 : OF_OTHER_NAME) }));
+    return around.typed.map((row) => ({
+      one,
+      other: row.id,
+      distance: daysApart(row, one) + (mayBeMeant(row, around) ? 0 : OF_OTHER_NAME),
+    }));
   });
   for (const { one, other } of pairUp(pairs)) attempt(work, () => link(work, one, other, { source: 'automatic', isTyped: true }));
 }

@@ -206,7 +206,7 @@ export function changeBankAccount(
     if (account.configuredCard !== configuredCard) {
       holdMissed(store, userId, accountId, raise);
       releaseUndecided(store, userId, accountId, raise);
-      if (account.configuredCard === null) holdUntyped(context, userId, accountId, raise);
+      holdUntyped(context, userId, accountId, raise);
       if (configuredCard !== null && configuredCard !== RESERVE) correctCard(context, userId, account, raise);
     }
     return matchWaiting(context, userId, accountId, inHand, raise);
