@@ -37,7 +37,7 @@ test('a payment stands in its place at once, and only once though the server fal
 
   // A busy computer may take longer to start a server than anybody waits: then a notification says so in the end.
   await page
-    .getByText(/McDonald's.* is in your ledger/)
+    .getByText(/McDonald's.* (?:added|is in your ledger)/)
     .first()
     .waitFor();
   await page.reload();

@@ -295,7 +295,7 @@ test('whatever is pressed twice or held pays once, a later press asks, the next 
   await vi.waitFor(() => expect(sent).toHaveLength(3));
   const keys = sent.map(({ body }) => body.entryKey);
   expect([keys[1] === keys[2], keys[0] === keys[1], list().length]).toEqual([true, false, 2]);
-  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Tesco is in your ledger 2 times, as Groceries.'));
+  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Tesco added 2 times as Groceries.'));
 });
 
 test('what is typed on after Enter is the next amount, and no longer one', async () => {
@@ -510,11 +510,11 @@ test('a refund goes back onto the credit card that paid, and says so', async () 
   await userEvent.keyboard('Zara{Tab}80');
   pick('category', 'Refund');
   field('addToLedger').click();
-  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Zara is in your ledger, on Amex.'));
+  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Zara added to Amex.'));
   expect([sent[0].body.card, FinancialState.SERVER_DISPOSABLE]).toEqual(['Amex', 100]);
   await type('inputAmount', '90');
   field('addToLedger').click();
-  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Zara is in your ledger, in Main Account.'));
+  await vi.waitFor(() => expect(field('manualEntryStatus').textContent).toBe('Zara added to Main Account.'));
 });
 
 test('a cost is spread to the penny while one types, and any number of months leaves the page alive', async () => {

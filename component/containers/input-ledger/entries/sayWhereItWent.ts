@@ -5,6 +5,7 @@ import { EventBus } from '#core/eventBus';
 import { listOf } from '#core/ledger/ledgerLists';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import type { NotificationRequest } from '#core/notificationRequest';
+import { dateText, parseDay } from '#domain/dates';
 import { isPayment, isRefund, type LedgerEntry } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
@@ -43,20 +44,23 @@ export function sayCountedTwice(rows: readonly LedgerEntry[], reply: object, tit
 
 /** Nobody should wonder, and type it again: the row may stand below the others or, in a small window, behind the form. */
 export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): void {
+  showStatus(rows[0]);
   if (sayCountedTwice(rows, reply)) return;
   const message = describeHiddenRow(rows);
-  if (message) return sayAdded(message);
-  const [{ ledger, name, category, date, amount, card }] = rows;
+  if (message) sayAdded(message);
+}
+
+/** The form has little room: "Metrolink added as Transport, 4 January." */
+function showStatus({ ledger, name, category, date, amount, card }: LedgerEntry): void {
   const status = UiElement.getId('manualEntryStatus').text('');
   // Whoever wasn't sure and has typed it again reads that it counts twice.
   const isEqual = (entry: LedgerEntry) => entry.ledger === ledger && entry.name === name && entry.date === date && entry.amount === amount;
   const count = listOf('transactions').filter((entry) => isEqual(entry) && isPayment(entry)).length;
   const times = count > 1 ? ` ${count} times` : '';
-  // In words: whoever writes the month first would take 04/01 for a day in April.
-  const day = date === formatDate() ? '' : ` under ${formatLongDate(date)}`;
   // Nobody has chosen where a refund goes, and a shop that nobody knows takes the category of the one before.
-  const refund = card ? `, on ${card}` : ', in Main Account';
-  const place = isRefund({ category }) ? refund : ledger === 'Spending' ? `, as ${category}` : '';
-  requestAnimationFrame(() => status.text(`${name} is in your ledger${times}${day}${place}.`));
+  const place = isRefund({ category }) ? ` to ${card || 'Main Account'}` : ledger === 'Spending' ? ` as ${category}` : '';
+  // In words: whoever writes the month first would take 04/01 for a day in April.
+  const day = date === formatDate() ? '' : `, ${dateText(parseDay(date)!)}`;
+  requestAnimationFrame(() => status.text(`${name} added${times}${place}${day}.`));
   status.el?.animate({ opacity: [1, 1, 0], offset: [0, 0.95, 1] }, { duration: statusMs, fill: 'forwards' });
 }

@@ -78,7 +78,7 @@ export const settings: Guide = {
         <h2>Add a category, move it or delete it</h2>
         <p>Choose its group below the lists, type its name and press <strong>Add Category</strong>. Drag a category to move it to another group. If you delete one, payments that have it keep it.</p>
         <h2>Rename a category</h2>
-        <p>Add it under its new name and give it the payments of the old one with <a href="#docs/bulkEdit">Bulk Edit</a>.</p>
+        <p>Add it under its new name and give it the payments of the old one with <a href="#docs/bulkEdit">Bulk Edit</a>. Then choose it in the settings of your budgets, too: they count nothing of it until you do.</p>
         <h2>Categories for income</h2>
         <p>Choose <strong>Income</strong> at the top to see them.</p>`,
     },
