@@ -18,7 +18,7 @@ export function owedOnCard(rowsOfCard: readonly LedgerEntry[]): Pence {
  * Whether a row comes on top of what was owed on a day. Of that day itself it does if it was typed later. What a bank or its file tells
  * of was mostly bought before the amount was read off.
  */
-function cameAfter(told: LedgerEntry): (row: LedgerEntry) => boolean {
+export function cameAfter(told: Pick<LedgerEntry, 'id' | 'date'>): (row: LedgerEntry) => boolean {
   const day = parseDay(told.date)!;
   const wasShown = ({ inOpening }: LedgerEntry) => inOpening === 'holds' || inOpening === 'would';
   return (row) => (row.date === told.date ? !wasShown(row) && (row.id ?? Infinity) > (told.id ?? Infinity) : parseDay(row.date)! > day);

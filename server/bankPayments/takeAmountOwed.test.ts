@@ -335,6 +335,45 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
     [875, 0, 5000],
   ],
   [
+    'somebody has corrected it, and goes shopping an hour later',
+    async ({ link, choose, pay, read, type, accounts }) => {
+      choose(link('American Express'), 'Amex');
+      await read(0);
+      await type('credit', { amount: 650, action: 'amount_owed' });
+      pay('American Express', 'TESCO', -1000, 'pending', { id: 'a' });
+      await read(0);
+      accounts['American Express'].transactions[0].status = 'booked';
+      await read(2);
+    },
+    [660, 0, 5000],
+  ],
+  [
+    'a purchase was typed with another sum, and both stay in the ledger',
+    async ({ link, choose, pay, read, type }) => {
+      choose(link('American Express'), 'Amex');
+      await read(0);
+      await type('spending', { name: 'Dishoom', amount: 42 });
+      pay('American Express', 'DISHOOM', -4700);
+      await read(1);
+      await read(14);
+    },
+    [847, 0, 5000],
+  ],
+  [
+    'somebody has corrected it with a purchase that they had typed twice, and deletes one of the two',
+    async ({ user, link, choose, pay, read, type }) => {
+      choose(link('American Express'), 'Amex');
+      await read(0);
+      await type('spending', { name: 'Zara', amount: 60 });
+      const { rowId: id } = await type('spending', { name: 'Zara', amount: 60 });
+      await type('credit', { amount: 860, action: 'amount_owed' });
+      pay('American Express', 'ZARA', -6000, 'pending');
+      await read(0);
+      await user.post('/delete/spending', { id });
+    },
+    [860, 0, 5000],
+  ],
+  [
     'somebody has corrected it, and deletes that again',
     async ({ user, link, choose, pay, read, type }) => {
       choose(link('American Express'), 'Amex');

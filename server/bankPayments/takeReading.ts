@@ -18,7 +18,7 @@ import { holdUntyped } from './holdUntyped';
 import { keepRecords, type Reading } from './keepRecords';
 import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
 import { matchRecords } from './matchRecords';
-import { takeForTold } from './takeAmountOwed';
+import { keepWord } from './usersWord';
 import { attempt, startWork, type Work } from './work';
 
 /** For so long what is open is looked at again with each reading. */
@@ -43,11 +43,11 @@ export function takeReading(
     holdUntyped(context, userId, account.id, raise);
   }
   const work = startWork(context, userId, raise);
+  keepWord(work.household, account.id, added);
   for (const id of changed) followChange(work, id);
   matchRecords(work, readConcerned(work, [...changed, ...added]));
   askAboutLost(work, account.id, reading);
   askAboutUntold(work, account.id);
-  takeForTold(work.household, account.id, added);
 }
 
 /** The bank says something new of a payment, or shows it again. */

@@ -18,7 +18,7 @@ export const bankReview: Field = {
   migrations: [...ruleMigrations, ...misfiledRowsMigrations],
   routes(routes, context) {
     const { store } = context;
-    context.changes.followers.push((userId, raise) => takeAmountsOwed(context, userId, raise));
+    context.changes.followers.push((userId) => takeAmountsOwed(context, userId));
     routes.read('GET /api/bank-sync/review', ({ user, query }) => readReview(store, user.id, query));
 
     routes.task('POST /api/bank-sync/review/{id}/import', async ({ user, params, body }) => {

@@ -36,7 +36,7 @@ export class Changes {
    * What follows from any change of a user's money. It comes as a change of its own: the page that has made the first one knows only what
    * it has changed itself.
    */
-  readonly followers: ((userId: number, raise: Raise) => void)[] = [];
+  readonly followers: ((userId: number) => void)[] = [];
 
   constructor(
     private readonly store: Store,
@@ -76,11 +76,12 @@ export class Changes {
   commit<Result>(userId: number, work: (raise: Raise) => Result, source?: string): Committed<Result> {
     const committed = this.commitAlone(userId, work, source);
     const { transactions, bankSync } = committed.resourceVersions;
-    if (transactions ?? bankSync) for (const follow of this.followers) this.commitAlone(userId, (raise) => follow(userId, raise));
+    if (transactions ?? bankSync) for (const follow of this.followers) follow(userId);
     return committed;
   }
 
-  private commitAlone<Result>(userId: number, work: (raise: Raise) => Result, source?: string): Committed<Result> {
+  /** Nothing follows from it. */
+  commitAlone<Result>(userId: number, work: (raise: Raise) => Result, source?: string): Committed<Result> {
     const committed = this.commitQuietly(userId, work);
     const { resourceVersions } = committed;
     if (Object.keys(resourceVersions).length > 0) this.streams.publishChange(userId, resourceVersions, source);
