@@ -62,8 +62,9 @@ export class StepFlow {
       this.merchants.showMissing(missing);
       const isSpending = missing.mode === 'spending';
       const ask = `Choose ${isSpending ? 'a spending' : 'an income'} category for ${missing.group.name}.`;
-      const wayOut = ' If it is a credit card’s bill, choose any, and change it to Credit Repayment in the review.';
-      return this.workspace.say(ask + (isSpending && UserState.CARDS.CREDIT.length > 0 ? wayOut : ''), true);
+      const ownMove = ' Delete it if money only moved between your accounts.';
+      const bill = ' If it is a credit card’s bill, choose any, and change it to Credit Repayment in the review.';
+      return this.workspace.say(ask + ownMove + (isSpending && UserState.CARDS.CREDIT.length > 0 ? bill : ''), true);
     }
     const problem = findInvalidRow(rows);
     if (problem) return this.workspace.say(problem, true);
