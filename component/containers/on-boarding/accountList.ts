@@ -32,7 +32,10 @@ export class AccountList {
     if (!name) refuseField('OB_bankName', 'Enter the name of the bank or card.');
     if (!name || !isCardType(type)) return;
     if (UserState.CARDS.ALL.includes(name)) {
-      refuseField('OB_bankName', 'You have added this account already.');
+      refuseField(
+        'OB_bankName',
+        `You have added this account already. Call another one “${name} ${type === 'CREDIT' ? 'Credit' : 'Debit'}”, say.`,
+      );
       return warn('Card Already Exists', 'Card names must be unique so Lumeto can keep transaction filters clear.');
     }
     settleWarnings();

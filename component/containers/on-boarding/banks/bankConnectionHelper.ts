@@ -93,7 +93,9 @@ export class BankConnectionHelper {
 
     const { isOffered, note } = await this.populateBankInstitutions();
     if (this.activeBankCard !== card) return;
-    write('OB_bankPickerStatus', note || (isOffered ? '' : 'Bank selection is temporarily unavailable.'));
+    const cameAlong =
+      UserState.BANKS.CONNECTED.length > 0 ? 'A bank that you have connected isn’t listed: all its accounts came along.' : '';
+    write('OB_bankPickerStatus', note || cameAlong || (isOffered ? '' : 'Bank selection is temporarily unavailable.'));
     if (isOffered) UiElement.getId('OB_bankInstitution').focus();
   }
 
