@@ -65,13 +65,19 @@ function pricesThatComeAgain<Paid extends Payment>(payments: readonly Paid[], fe
   return contracts;
 }
 
+/** By chance a coffee comes on one weekday for some weeks, whatever it costs. */
+function contractStepOf(payments: readonly Payment[], fewest: number): Step | undefined {
+  const step = stepOf(payments, fewest);
+  return step && paymentsPerMonth(step) > 2 && payments.length < RECENT_PAYMENTS ? undefined : step;
+}
+
 /** What has another category is something else, whatever it costs. */
 function pricesOf<Paid extends Payment>(payments: readonly Paid[], fewest: number): Price<Paid>[] {
   const categories = [...new Set(payments.map(({ category }) => category))];
   // One number for price and category is found much sooner than a text.
   const prices = groupBy(payments, ({ pence, category }) => pence * categories.length + categories.indexOf(category));
   return [...prices.values()]
-    .map((price) => ({ payments: price, step: stepOf(price, fewest) }))
+    .map((price) => ({ payments: price, step: contractStepOf(price, fewest) }))
     .flatMap((price) => splitByDate(price, fewest));
 }
 
@@ -109,11 +115,10 @@ function dueFor<Paid extends Payment>(payment: Paid, contracts: readonly Open<Pa
 /** All of these as one contract, if they keep its days. */
 function billOf<Paid extends Payment>(payments: readonly Paid[], fewest: number): Contract<Paid>[] {
   const recent = payments.slice(0, RECENT_PAYMENTS);
-  const step = stepOf(recent, fewest);
+  const step = contractStepOf(recent, fewest);
   if (!step) return [];
   // The week's shopping keeps its day, but never costs the same again, and seldom about as much for long.
   const comesAgain = new Set(recent.map(({ pence }) => pence)).size < recent.length;
-  if (paymentsPerMonth(step) > 2 && !comesAgain && recent.length < RECENT_PAYMENTS) return [];
   // Few payments may come about monthly by chance.
   const most = recent.length > 3 && (step.months || comesAgain) ? MOST_CHANGE.known : MOST_CHANGE.new;
   return areAlike(recent, most) ? [{ payments, step }] : [];
