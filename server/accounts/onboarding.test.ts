@@ -33,6 +33,14 @@ test('a set-up fills the workspace once, however often it is sent', async () => 
   expect(await user.get('/account')).toMatchObject({ hasOnboarded: true, hasSeenIntro: true });
 });
 
+test.each([-212.41, 0])('who has %s begins with just that', async (balance) => {
+  const user = openTestApp().addUser();
+  const setup = { ...SETUP, baseline: balance.toFixed(2), reserve: '0.00' };
+  const first = await user.post('/onboarded', setup);
+  expect(await user.post('/onboarded', setup)).toEqual(first);
+  expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: balance, netWorth: balance });
+});
+
 test('a credit card that is linked during the set-up owes at once what its bank says', async () => {
   const { context, addUser } = openTestApp();
   const user = addUser();
@@ -46,7 +54,6 @@ test('a set-up that does not fit can be changed and sent again', async () => {
   const user = openTestApp().addUser();
   const rejected: [string, object][] = [
     ['an unknown region', { region: 'Select Region' }],
-    ['nothing to start with', { baseline: '0.00', reserve: '0.00' }],
     ['more put aside than there is', { reserve: '1234.57' }],
     ['an amount with three decimals', { baseline: '1.234' }],
     ['a negative amount', { reserve: '-1.00' }],

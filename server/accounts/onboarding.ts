@@ -54,8 +54,8 @@ function setUp(context: ServerContext, userId: number, body: Record<string, unkn
     const region = parseRegion(body.region);
     const baseline = parseBalance(body.baseline);
     const reserve = parseBalance(body.reserve);
-    if (baseline === 0) throw new Refusal('Enter the amount you own right now. It has to be more than zero.');
-    if (reserve > baseline) throw new Refusal('The emergency fund is a part of your baseline and cannot be higher.');
+    if (reserve < 0 || reserve > Math.max(baseline, 0))
+      throw new Refusal('The emergency fund is a part of your baseline and cannot be higher.');
     writeDocument(store, userId, 'config', firstConfig(region));
     adoptCurrency(store, userId);
     writeCards(store, userId, body.cards);
@@ -84,6 +84,6 @@ function parseRegion(value: unknown): string {
 /** Texts with exactly two decimals: no balance passes through a rounded number. */
 function parseBalance(value: unknown): Pence {
   const text = textOf(value);
-  if (!/^\d{1,10}\.\d{2}$/.test(text)) throw new Refusal('Enter your balances as amounts of money.');
+  if (!/^-?\d{1,10}\.\d{2}$/.test(text)) throw new Refusal('Enter your balances as amounts of money.');
   return Number(text.replace('.', ''));
 }

@@ -14,7 +14,6 @@ export const entered = (id: string) => (document.getElementById(id) as HTMLInput
 export function applyRegion(region: string): void {
   UserState.REGION = region;
   const { CURRENCY } = UserState;
-  // Whoever is overdrawn needs to hear more than that the minus has to go.
   UiElement.getId('OB_baseline').attachSymbol(CURRENCY).setInputBehaviour('signed-num');
   UiElement.getId('OB_emergency').attachSymbol(CURRENCY).setInputBehaviour('num');
 }

@@ -89,8 +89,6 @@ test('each page refuses what makes no sense, and says so at the field', async ()
     ['', '', 'Enter the amount you own right now.'],
     ['12,3456', '', 'Enter at most 2 decimals.'],
     ['850,20', '-5', 'Enter it without a minus.'],
-    ['0', '', 'Enter 0.01 for now, then correct Baseline in your ledger: there it may be zero or less.'],
-    ['-250.75', '', 'Enter 0.01 for now, then correct Baseline in your ledger: there it may be zero or less.'],
     ['1000', '1000.01', 'This is more than your baseline cash.'],
   ];
   for (const [baseline, reserve, message] of balances) {
@@ -99,7 +97,16 @@ test('each page refuses what makes no sense, and says so at the field', async ()
     await userEvent.keyboard('{Enter}');
     expect([page(), messages()]).toEqual(['3', [message]]);
   }
-  await userEvent.fill(element('OB_emergency'), '1000');
+  for (const [baseline, reserve] of [
+    ['1000', '1000'],
+    ['-250.75', ''],
+  ]) {
+    await userEvent.fill(element('OB_baseline'), baseline);
+    await userEvent.fill(element('OB_emergency'), reserve);
+    click('nextOnboardPage');
+    expect(page()).toBe('4');
+    click('previousOnboardPage');
+  }
   click('nextOnboardPage');
 
   click('nextOnboardPage');

@@ -23,12 +23,8 @@ function areBalancesInvalid(): boolean {
     refuseField('OB_emergency', reserveProblem);
     return true;
   }
-  if (baseline <= 0) {
-    refuseField('OB_baseline', 'Enter 0.01 for now, then correct Baseline in your ledger: there it may be zero or less.');
-    return true;
-  }
   if (reserve === null) UiElement.getId('OB_emergency').value('0');
-  if ((reserve ?? 0) <= baseline) return false;
+  if ((reserve ?? 0) <= Math.max(baseline, 0)) return false;
   refuseField('OB_emergency', 'This is more than your baseline cash.');
   const message = 'Emergency savings cannot be higher than the baseline amount because the baseline is the starting cash position.';
   warn('Emergency Amount Too High', message);
