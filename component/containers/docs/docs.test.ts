@@ -57,3 +57,13 @@ test('a guide that was asked for from a dialog lies above it, has the keys, and 
   await userEvent.keyboard('{Escape}');
   expect(dialog.isOpen).toBe(false);
 });
+
+test('where it lies over the ledger, Tab goes round in it', async () => {
+  document.body.insertAdjacentHTML('beforeend', '<div class="main" style="margin-top: 900px"></div>');
+  const reached = vi.fn();
+  element('pay').addEventListener('focus', reached);
+  EventBus.emit('Docs:Open', { docsKey: 'loans' });
+  await userEvent.keyboard('{Tab}'.repeat(8));
+  expect([element('docsSideContainer').contains(document.activeElement), reached.mock.calls]).toEqual([true, []]);
+  document.querySelector('.main')!.remove();
+});

@@ -1,4 +1,4 @@
-import { DialogKeyboard, topDialog } from '#containers/shared-ui/dialogKeyboard';
+import { DialogKeyboard, keepTabInside, topDialog } from '#containers/shared-ui/dialogKeyboard';
 
 /** What opens from the tool bar. */
 const highestInWorkspace = 20;
@@ -60,9 +60,17 @@ export class SidePanel {
     if (dialog) this.keyboard.take(this.element, this.article);
   }
 
+  /** In small windows it lies over all of the workspace, where nobody should go on unseen. */
+  private get coversLedger(): boolean {
+    const main = document.querySelector<HTMLElement>('.main');
+    return main !== null && this.element.parentElement!.offsetTop < main.offsetTop;
+  }
+
   /** What lies below closes at the same key. */
   private press(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || event.defaultPrevented || topDialog() || !this.element.contains(document.activeElement)) return;
+    if (event.defaultPrevented || topDialog() || !this.element.contains(document.activeElement)) return;
+    if (event.key === 'Tab' && this.coversLedger) keepTabInside(this.element, event);
+    if (event.key !== 'Escape') return;
     event.preventDefault();
     event.stopPropagation();
     this.onEscape();
