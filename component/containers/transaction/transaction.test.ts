@@ -320,6 +320,18 @@ test('whoever deletes a row by keyboard goes on from the one that takes its plac
   expect(document.activeElement?.ariaLabel).toBe('Actions for Shop 6');
 });
 
+test('whoever tracks a subscription by keyboard goes on from its row', async () => {
+  start();
+  await vi.waitFor(() => expect(rowOf('Shop 5')).toBeDefined());
+  rowOf('Shop 5')!.querySelector<HTMLElement>('.rowDropDownMenuIcon')!.focus();
+  await userEvent.keyboard('{Enter}{ArrowDown}');
+  expect(document.activeElement?.textContent).toBe('Track Subscription');
+  (document.activeElement as HTMLElement).click();
+  expect(document.activeElement?.ariaLabel).toBe('Actions for Shop 5');
+  await allAnswered();
+  expect(document.activeElement?.ariaLabel).toBe('Actions for Shop 5');
+});
+
 test('a badge that goes leaves the focus to its row', async () => {
   const { TRANSACTION } = FinancialState;
   TRANSACTION.SUBSCRIPTION_FLAGS = { 5: { isTracked: true, label: 'SUB', state: 'tracked', tone: 'tracked' } };

@@ -185,7 +185,11 @@ export class Transaction extends Container {
       hideOverlay();
       void this.#deletion.deleteTransaction(button);
     });
-    UiEvents.onClick('.trackSubscription', (_event, button) => this.#subscriptions.update(button));
+    UiEvents.onClick('.trackSubscription', (_event, button) => {
+      // So does it here, before its buttons are disabled. A badge's card stays until there is an answer.
+      this.#overlays.hideDetachedOverlay('menu');
+      void this.#subscriptions.update(button);
+    });
     UiEvents.onClick('.txWebsite', (_event, line) => openWebsite(line));
     UiEvents.onClick('.transactionEmptyStateAction', (_event, button) => answerEmptyState(button.dataset.transactionEmptyAction));
 
