@@ -63,6 +63,14 @@ test('whoever goes to the end arrives there, though the last rows are higher tha
   await vi.waitFor(() => expect(view().scrollTop + view().clientHeight).toBe(500 * 40 + 10 * 90));
 });
 
+test('a scrolling that moved nothing leads nowhere', async () => {
+  show(texts(50));
+  await scrollTo(400);
+  await expect.poll(firstInView).toBe('Row 10 at 0');
+  for (let time = 0; time < 2; time++) view().dispatchEvent(new Event('scrollend'));
+  expect(firstInView()).toBe('Row 10 at 0');
+});
+
 test('rows of unequal height never make the view jump', async () => {
   const height = (index: number) => (index % 7 === 0 ? 90 : 40);
   show({ length: 5000, markup: (index) => `<div class="row" style="height: ${height(index)}px">Row ${index}</div>` });

@@ -204,7 +204,8 @@ export class VirtualList {
   readonly #onScrollEnd = (): void => {
     const scroller = this.#scroller;
     const end = Math.min(this.#end, scroller.scrollHeight - scroller.clientHeight);
-    const isAtEnd = scroller.scrollTop > 0 && scroller.scrollTop >= end - 1;
+    // New rows may move it and have it back in its place before anybody hears of a scroll.
+    const isAtEnd = this.#end > 0 && scroller.scrollTop > 0 && scroller.scrollTop >= end - 1;
     this.#end = 0;
     for (let look = 0; isAtEnd && look < mostLooks; look++) {
       this.#render();
