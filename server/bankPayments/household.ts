@@ -1,3 +1,4 @@
+import { RESERVE } from '#domain/banks';
 import { currencyOfRegion, isRegion } from '#domain/currencies';
 import type { Day } from '#domain/dates';
 import type { AccountSide } from '#domain/ledger/bankPayments';
@@ -21,6 +22,8 @@ export interface HouseholdAccount {
   name: string;
   card: string | null;
   isCredit: boolean;
+  /** Its money is the reserve's. */
+  isSavings: boolean;
   importsByItself: boolean;
   isConnected: boolean;
 }
@@ -90,7 +93,17 @@ export class Household {
   accountOf(card: string): HouseholdAccount {
     const linked = [...this.accounts.values()].find((account) => account.card === card);
     const [label, institutionName, name, isCredit] = ['', '', '', this.creditCards.includes(card)];
-    const account = linked ?? { id: card, label, institutionName, name, card, isCredit, importsByItself: false, isConnected: false };
+    const account = linked ?? {
+      id: card,
+      label,
+      institutionName,
+      name,
+      card,
+      isCredit,
+      isSavings: false,
+      importsByItself: false,
+      isConnected: false,
+    };
     this.knownAccounts.set(account.id, account);
     return account;
   }
@@ -165,6 +178,7 @@ export class Household {
       card,
       label: `${account.institutionName} ${account.name}`,
       isCredit: card !== null && this.creditCards.includes(card),
+      isSavings: account.card === RESERVE,
       importsByItself: (isAutomatic === 1 || this.isImporting) && card !== null,
       isConnected: state === 'connected',
     };

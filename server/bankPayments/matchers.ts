@@ -200,6 +200,8 @@ export function findEvidentSides(around: Surroundings): (Match & { record: BankR
     const other = accounts.get(record.accountId);
     if (usualPartner === `${record.accountId} ${record.payeeKey}`) return true;
     if (account?.isCredit || other?.isCredit) return names(record, account) || names(mine, other);
+    // Nobody else puts money there.
+    if (account?.isSavings || other?.isSavings) return true;
     // What came before one's own money left may be a partner's, though that is on its way to the same account.
     const [out, back] = mine.amount < 0 ? [mine, record] : [record, mine];
     if (back.valuedOn < out.valuedOn) return names(back, accounts.get(out.accountId));

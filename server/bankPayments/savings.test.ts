@@ -29,8 +29,9 @@ async function open() {
 test('all that linked savings book moves the reserve, and the main account is right', async () => {
   const { says, pay, sync, figures, read, one, decide, put } = await open();
   await put('Rava Devi');
-  says.current.push(pay('BARCLAYS SAVER', -20_000));
-  says.saver.push(pay('BARCLAYS', 20_000), pay('GROSS INTEREST', 341));
+  // Many a standing order bears one's own name.
+  says.current.push(pay('ADA SMITH', -20_000));
+  says.saver.push(pay('ADA SMITH', 20_000), pay('GROSS INTEREST', 241), pay('ZINSEN JANUAR', 100));
   await sync();
   expect([await figures(), await read()]).toEqual([[1800, 3203.41, 3.41], []]);
   says.saver.push(pay('BARCLAYS', -5000));

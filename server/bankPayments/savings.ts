@@ -1,6 +1,5 @@
 import { RESERVE } from '#domain/banks';
 import { addDays, formatDay } from '#domain/dates';
-import { mentions } from '#domain/ledger/bankPayments';
 import { fromPence } from '#domain/money';
 import type { Raise } from '#server/core/changes';
 import type { Store } from '#server/core/database';
@@ -9,6 +8,9 @@ import { ledgerDay, selectRecords, type BankRecord } from './bankRecord';
 import { isOpen, setFate } from './fate';
 import { attempt, type Work } from './work';
 
+/** As banks from Britain to Poland call what they pay for savings. */
+const INTEREST =
+  /(?<!\p{L})(?:interests?|\p{L}*zins(?:en|gutschrift)?|int[eé]r[eê]ts?|intereses|interessi|juros|rente|odsetki|r[äa]nta|renter)(?!\p{L})/iu;
 /** What somebody has typed for it is of that day or one close to it. */
 const TYPED_WITHIN_DAYS = 7;
 
@@ -39,7 +41,7 @@ function moveReserve(work: Work, record: BankRecord): void {
   const day = ledgerDay(record);
   const [from, to] = [addDays(day, -TYPED_WITHIN_DAYS), addDays(day, TYPED_WITHIN_DAYS)];
   const known = context.store.prepare(TYPED).pluck().get({ userId, amount, day, from, to }) as number | undefined;
-  const isInterest = isOpen(record) && amount > 0 && mentions(`${counterparty} ${reference}`, 'Interest');
+  const isInterest = isOpen(record) && amount > 0 && INTEREST.test(`${counterparty} ${reference}`);
   const movement = { amount: fromPence(amount), date: formatDay(day), name: isInterest ? 'Interest' : 'Emergency Fund' };
   const origin = { ...typed, label: household.accounts.get(accountId)!.label };
   const id = known ?? insertReserveMovement(context, userId, { ...movement, entryKey: `bank:${importId}` }, raise, origin).rowId;
