@@ -19,6 +19,8 @@ export interface ReportData {
   /** Newest first. */
   reserve: readonly ReserveMovement[];
   funds: readonly FundMovement[];
+  /** How many payments of a month the bank review still asks about. */
+  waiting: ReadonlyMap<number, number>;
   currency: string;
 }
 
@@ -37,6 +39,8 @@ export interface MonthFacts {
   beginsOn: Day | null;
   /** Its last day, if the month may have gone on after that: the next file may bring the salary. */
   endsOn: Day | null;
+  /** How many payments aren't in the ledger yet, as they wait for the user's word. */
+  waiting: number;
   rows: readonly LedgerEntry[];
   /** By category, the greatest first. Neither opening balance nor credit movements are income or spending. */
   income: Sums;
@@ -120,6 +124,7 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
   return {
     beginsOn: month < firstWholeMonth(book) ? firstDay(book) : null,
     endsOn: endOf(book, month),
+    waiting: data.waiting.get(month) ?? 0,
     rows,
     income: sumsOf(incoming, categoryOf),
     spending: sumsOf(outgoing, categoryOf),

@@ -6,6 +6,8 @@ import { addEntry, addSpreadEntry } from '#server/ledger/entries';
 import { addReserveMovement } from '#server/ledger/reserve';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { writeBudgets } from '#server/planning/budgets';
+import { takeReading } from '#server/bankPayments/takeReading';
+import { linkAccount } from '#server/testing/linkedAccount';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 import { sendReports } from './reportMails';
 
@@ -110,6 +112,24 @@ test('a report follows later changes of its month, and areas without data have n
   expect(report.summary.score.label).toBe('So far: your ledger ends on 1 February.');
   expect(report.summary.scoreRows.map(({ label }: { label: string }) => label)).toEqual(['Cash flow']);
   expect(report.sections.map(({ id }: { id: string }) => id)).toEqual(['cashflow', 'activity', 'next-focus']);
+});
+
+test('a report names the payments that still wait for the user’s word', async () => {
+  const { context } = app;
+  const accountId = linkAccount(context, user.id, { id: 'current', bank: 'Barclays' });
+  const salary = {
+    status: 'booked',
+    bookedOn: 20260227,
+    valuedOn: 20260227,
+    amount: 240_000,
+    counterparty: 'STUDIO',
+    reference: '',
+  } as const;
+  const reading = { at: now.toISOString(), since: 20260101, transactions: [salary], isFirst: false };
+  context.changes.commit(user.id, (raise) =>
+    takeReading(context, user.id, { id: accountId, currency: 'GBP' }, reading, () => 'new', raise),
+  );
+  expect((await read()).summary.opening).toMatch(/^Not counted yet: 1 payment that your bank review asks about\./);
 });
 
 test('lists the months that are over, and remembers when each was first seen', async () => {

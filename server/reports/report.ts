@@ -40,9 +40,10 @@ function headlineOf({ beginsOn, moneyIn, ownSpending, funded, left, leansOnCards
 }
 
 function openingOf(facts: MonthFacts, money: (pence: Pence) => string): string {
-  const { beginsOn, moneyIn, funded, left, cardDebt } = facts;
+  const { beginsOn, waiting, moneyIn, funded, left, cardDebt } = facts;
   const [worst] = overspent(facts);
   const sentences = [
+    waiting > 0 && `Not counted yet: ${waiting} payment${waiting === 1 ? '' : 's'} that your bank review asks about.`,
     beginsOn && `Your ledger begins on ${dateText(beginsOn)}: what came before isn’t counted.`,
     funded > 0 && `Sinking funds paid ${money(funded)}.`,
     !beginsOn && left > 0 && `You kept ${shareText(left, moneyIn)} of what came in.`,

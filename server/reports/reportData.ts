@@ -8,6 +8,11 @@ import { readBudgetData } from '#server/planning/budgets';
 import { fundMovements } from '#server/planning/sinkingFunds';
 import type { ReportData } from './facts';
 
+/** Days are numbers such as 20270131. */
+const WAITING = `
+  SELECT booked_on / 10000 * 12 + booked_on / 100 % 100 - 1 AS month, count(*) FROM bank_records
+  WHERE user_id = ? AND import_state IN ('new', 'needs_review') AND entry_id IS NULL GROUP BY month`;
+
 export function readReportData(context: ServerContext, userId: number): ReportData {
   const { store } = context;
   const { region, spendingBuckets } = readConfig(store, userId);
@@ -17,6 +22,7 @@ export function readReportData(context: ServerContext, userId: number): ReportDa
     buckets: normaliseSpendingBuckets(spendingBuckets),
     reserve: readReserve(store, userId),
     funds: fundMovements(store, userId),
+    waiting: new Map(store.prepare(WAITING).raw().all(userId) as [month: number, count: number][]),
     currency: signOfRegion(region),
   };
 }
