@@ -15,7 +15,7 @@ export function emptyList(): Markup {
   return html`<div class="transactionEmptyState" role="status">
     <span class="transactionEmptyStateTitle">No subscriptions found</span>
     <p class="transactionEmptyStateCopy">Tracked subscriptions will appear here.</p>
-    <p class="transactionEmptyStateCopy">To track one, choose "Track Subscription" in a payment's menu.</p>
+    <p class="transactionEmptyStateCopy">To track one, choose "Track Subscription" in the menu at the end of a payment's row.</p>
   </div>`;
 }
 
