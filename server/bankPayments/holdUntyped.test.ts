@@ -125,7 +125,7 @@ test.each<[string, (ada: Ada) => Promise<unknown>, string | undefined]>([
     '2026-05-09',
   ],
   ['it has no card', async (ada) => ada.link(null), undefined],
-  ['it is a credit card, whose amount owed holds it all', async (ada) => ada.link('Amex'), undefined],
+  ['it is a credit card', async (ada) => ada.link('Amex'), '2026-05-06'],
   [
     'the opening balance was put right meanwhile',
     async (ada) => {

@@ -10,8 +10,8 @@ import { daysApart, mayBeMeant, readSurroundings } from './surroundings';
 import { attempt, startWork, type Work } from './work';
 
 /**
- * The opening balance holds what was paid by the day on which it was counted, and no more: a current account that is linked later has
- * been away since. What nobody has typed is missed, as after days without access. Of a credit card the amount owed holds it all.
+ * The opening balance holds what was paid by the day on which it was counted, and no more: an account that is linked later has been
+ * away since. What nobody has typed is missed, as after days without access. What a credit card owes stays as its bank says.
  * For an account that has been read and got a card, or another one.
  */
 export function holdUntyped(context: ServerContext, userId: number, accountId: string, raise: Raise): void {
@@ -19,7 +19,7 @@ export function holdUntyped(context: ServerContext, userId: number, accountId: s
   const work = startWork(context, userId, raise);
   const account = work.household.accounts.get(accountId);
   const countedOn = readCountedDay(store, userId);
-  if (!account?.card || account.isCredit || countedOn === null || findFormerAccount(store, userId, accountId)) return;
+  if (!account?.card || countedOn === null || findFormerAccount(store, userId, accountId)) return;
   const since = addDays(countedOn, 1);
   if (store.prepare(COUNT_SINCE).run({ userId, accountId, since }).changes === 0) return;
   const held = store.prepare(HOLD).pluck().all(userId, accountId, since) as string[];

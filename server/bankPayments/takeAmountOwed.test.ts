@@ -5,6 +5,7 @@ import type { LedgerEntry } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
 import type { Pence } from '#domain/money';
 import { changeBankAccount, disconnectAccounts } from '#server/banks/accounts';
+import { recover } from '#server/banks/recovery';
 import type { BankConnection } from '#server/banks/storedConnections';
 import { DAY_MS } from '#server/core/time';
 import { writeCards } from '#server/ledger/cards';
@@ -46,6 +47,7 @@ function begin() {
       accounts[bank].transactions.push({ status, bookedOn: day, valuedOn: day, amount, counterparty, reference: 'DIRECT DEBIT', ...more });
       if (status === 'booked') accounts[bank].balance += amount;
     },
+    importMissed: (bank: string) => context.changes.commit(user.id, (raise) => recover(context, user.id, bank, 'import', raise)),
     disconnect(bank: string): void {
       const connection = { id: bank, userId: user.id, institutionId: bank, name: bank } as BankConnection;
       context.changes.commit(user.id, (raise) => {
@@ -613,3 +615,41 @@ test('what was paid from the main account before its bank was linked leaves that
   await type('spending', { name: 'Tesco', amount: 25, card: 'Monzo' });
   expect(await standing()).toEqual([0, 0, 4975]);
 });
+
+test.each(['current account first', 'credit card first', 'both at once'])(
+  'who links their credit card after weeks brings in what nobody has typed, and owes the same: %s',
+  async (order) => {
+    const { user, link, choose, pay, type, read, standing, importMissed } = begin();
+    const linkCard = (bank: string, card: string) => choose(link(bank), card);
+    if (order === 'current account first') linkCard('Monzo', 'Monzo');
+    await read(2);
+    pay('American Express', 'TESCO STORES', -3000);
+    await read(3);
+    pay('American Express', 'SHELL', -4000);
+    await type('spending', { name: 'Tesco', amount: 30 }, -3);
+    await read(4);
+    pay('Monzo', 'AMERICAN EXPRESS', -80_000);
+    await read(1);
+    pay('American Express', 'PAYMENT RECEIVED', 80_000);
+    pay('American Express', 'BOOTS', -500);
+    await read(4);
+    linkCard('American Express', 'Amex');
+    if (order === 'both at once') linkCard('Monzo', 'Monzo');
+    await read(0);
+    const owedBefore = (await standing())[0];
+    importMissed('American Express');
+    await read(1);
+    if (order === 'credit card first') linkCard('Monzo', 'Monzo');
+    await read(0);
+    if (order !== 'current account first') importMissed('Monzo');
+    await read(1);
+    expect([owedBefore, ...(await standing())]).toEqual([75, 75, 0, 4200]);
+    const { transaction } = await user.get('/api/transactions/bootstrap');
+    const bought = (transaction as LedgerEntry[]).filter(({ ledger }) => ledger === 'Spending');
+    expect(bought.map(({ name, amount }) => [name, amount])).toEqual([
+      ['Boots', 5],
+      ['Shell', 40],
+      ['Tesco', 30],
+    ]);
+  },
+);
