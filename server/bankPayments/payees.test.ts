@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { payeeKey } from './payees';
+import { openHousehold } from './testing/bankHousehold';
+
+test.each([
+  ['TESCO STORES 3124', 'tesco'],
+  ['CHEQUE 100214', ''],
+  ['Chèque n° 12', ''],
+  ['CHECK PAID #1042', ''],
+  ['CHECK INTO CASH', 'check into cash'],
+])('later payments of %s are known by “%s”', (counterparty, key) => expect(payeeKey(counterparty)).toBe(key));
+
+test('whom one cheque has paid says nothing of the next one', async () => {
+  const { user, says, pay, sync, one, decide, rows } = await openHousehold();
+  const builder = { name: 'Builder', amount: 150, date: '05/05/2026', category: 'Home', card: 'Monzo', region: 'United Kingdom' };
+  await user.post('/insert/spending', { ...builder, isDpa: '0', description: '', sinkingFund: null });
+  says.current = [pay('CHEQUE 100214', -15_000)];
+  await sync();
+  const { reconciliation } = await one();
+  const { reviewToken, candidates } = reconciliation!;
+  const { ledgerId, ledgerType } = candidates[0];
+  expect(await decide(await one(), 'reconcile', { action: 'link', expectedReviewToken: reviewToken, ledgerId, ledgerType })).toMatchObject({
+    success: true,
+  });
+  says.current = [...says.current, pay('CHEQUE 100215', -24_000)];
+  await sync();
+  expect(await rows()).toEqual([['Spending', 'Builder', 150]]);
+  expect((await one()).classification).toMatchObject({ merchant: 'Cheque 100215', category: '' });
+});
