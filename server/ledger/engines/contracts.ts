@@ -1,3 +1,4 @@
+import { SUBSCRIPTION } from '#domain/config';
 import { addMonths, type Day } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
 import { sumOf, type Pence } from '#domain/money';
@@ -76,10 +77,20 @@ function pricesOf<Paid extends Payment>(payments: readonly Paid[], fewest: numbe
   const categories = [...new Set(payments.map(({ category }) => category))];
   // One number for price and category is found much sooner than a text.
   const prices = groupBy(payments, ({ pence, category }) => pence * categories.length + categories.indexOf(category));
-  return [...prices.values()]
+  const found = [...prices.values()]
     .map((price) => ({ payments: price, step: contractStepOf(price, fewest) }))
     .flatMap((price) => splitByDate(price, fewest));
+  const shopping = found.flatMap((price) => (price.step ? [] : price.payments)).filter((payment) => !isSubscription(payment));
+  return found.map((price) => (price.step && isByChance(price, shopping) ? { payments: price.payments } : price));
 }
+
+/** Where one mostly shops, something may cost the same once a month for a while. */
+function isByChance({ payments }: Price<Payment>, shopping: readonly Payment[]): boolean {
+  return payments.length < RECENT_PAYMENTS && shopping.filter(({ category }) => category === payments[0].category).length > payments.length;
+}
+
+/** The user says so. */
+export const isSubscription = ({ category }: Payment): boolean => category?.trim().toLowerCase() === SUBSCRIPTION.toLowerCase();
 
 /**
  * Several contracts may have one price, as a family's telephones do: each of them is paid month by month. One payment a year may

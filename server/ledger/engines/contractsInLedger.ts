@@ -1,4 +1,3 @@
-import { SUBSCRIPTION } from '#domain/config';
 import { daysBetween, parseDay, type Day } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
 import type { LedgerEntry } from '#domain/ledger/entry';
@@ -7,7 +6,7 @@ import { normaliseName } from '#domain/merchants';
 import { toPence } from '#domain/money';
 import { remembered } from '#domain/remembered';
 import { MONTH_DAYS, everyDays, stepOf } from './contractSteps';
-import { contractsOf, without, type Contract, type Payment } from './contracts';
+import { contractsOf, isSubscription, without, type Contract, type Payment } from './contracts';
 import { monthsOf, type LedgerBook, type LedgerMonth } from '../book';
 
 export interface Paid extends Payment {
@@ -48,8 +47,6 @@ export const contractsByMerchant = remembered((book: LedgerBook) => {
   }
   return merchants;
 });
-
-const isSubscription = ({ category }: Paid) => category?.trim().toLowerCase() === SUBSCRIPTION.toLowerCase();
 
 /** The user calls these payments subscriptions: two are enough, even if their days tell nothing yet. */
 function subscriptionsOf(payments: readonly Paid[]): Contract<Paid>[] {
