@@ -7,7 +7,7 @@ import { ledgerDay, type BankQuestion, type BankRecord } from './bankRecord';
 import { LONGEST_PENDING_DAYS, SETTLES_WITHIN_DAYS, USUAL_CHANGE } from './compareRecords';
 import { fateOf } from './fate';
 import type { HouseholdAccount } from './household';
-import { daysApart, isNamedAlike, type Surroundings, type TypedRow } from './surroundings';
+import { daysApart, isNamedAlike, WHOLE, type Surroundings, type TypedRow } from './surroundings';
 
 /** Money that leaves one account reaches the other within so many days. */
 const TRAVELS_DAYS = 5;
@@ -41,6 +41,8 @@ export const matchers: readonly Matcher[] = [
   { find: findShownTwice, reason: 'transaction_identity_ambiguous' },
   // A row has its sum, but another name or day.
   { find: (around) => [...findFreeRows(around), ...around.spentBills].map(atRow), reason: 'possible_duplicate' },
+  // Somebody typed about as much.
+  { find: findRounded, reason: 'possible_duplicate' },
   // Another account tells of the same money: one names the other, or it was so the last time.
   { find: (around) => findEvidentSides(around).filter(mayBeOneWith(around)), becomes: 'side', reason: 'possible_duplicate' },
   // Another account tells of the same sum.
@@ -88,6 +90,17 @@ export function findTypedRows(around: Surroundings): Match[] {
     .filter((row) => !row.isRest && isNamedAlike(row, around) && (account?.card || row.ledger !== 'Spending'))
     .map((row) => ({ row: row.id, distance: row.isInstalment ? 0 : daysApart(row, record) }))
     .filter(({ distance }) => distance <= within);
+}
+
+/** Rows of its name and days with a round sum, unless another payment there may be meant as well. */
+function findRounded(around: Surroundings): Match[] {
+  const { record, records, rounded } = around;
+  const others = records.filter((other) => isSameAccount(record, other) && other.payeeKey === record.payeeKey && other.entryId === null);
+  const isNear = (row: TypedRow, one: BankRecord) =>
+    daysApart(row, one) <= CERTAIN_WITHIN_DAYS && Math.abs(row.pence - Math.abs(one.amount)) < WHOLE;
+  return rounded
+    .filter((row) => isNamedAlike(row, around) && isNear(row, record) && !others.some((other) => isNear(row, other)))
+    .map(atRow);
 }
 
 /** What was paid before the account was linked, or was left out, has its row too: the nearest to its day. */

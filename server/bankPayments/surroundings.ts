@@ -17,6 +17,8 @@ const TYPED_AFTER_DAYS = 3;
 /** An instalment may be taken on another day of its month than the first one. */
 const HALF_A_MONTH = 15;
 const REFUNDED_WITHIN_DAYS = 180;
+/** Who types "25" for 24.99 leaves out less than that. */
+export const WHOLE: Pence = 100;
 
 /** A ledger row that no bank record belongs to: somebody typed it, or a file brought it. */
 export interface TypedRow {
@@ -31,6 +33,8 @@ export interface TypedRow {
   isInstalment: boolean;
   /** Another payment of its day and payee is missing just as much in its row: somebody has split that in two. */
   isRest: boolean;
+  /** Its whole sum is near the payment's, and not the same. */
+  isRounded: boolean;
 }
 
 /** A row of which money may have come back, and what was paid at first. */
@@ -50,6 +54,8 @@ export interface Surroundings {
   apart: readonly BankRecord[];
   /** Rows of its kind; an equal one that the user has called another payment isn't among them. */
   typed: readonly TypedRow[];
+  /** Purchases for which somebody may have typed a round sum. */
+  rounded: readonly TypedRow[];
   /** Spending that looks like the other side of a card's bill. */
   spentBills: readonly TypedRow[];
   /** Purchases of the same payee that the money may be a refund of. */
@@ -91,7 +97,9 @@ export function readSurroundings(household: Household, record: BankRecord, at = 
   const isForeign = record.currency !== household.currency;
   const suggestion = suggest(household, record);
   const account = accounts.get(record.accountId);
-  const rows = readTyped(household, record).filter((row) => !isRowApart(row));
+  const all = readTyped(household, record).filter((row) => !isRowApart(row));
+  const rows = all.filter(({ isRounded }) => !isRounded);
+  const isAlike = (row: TypedRow) => isOfAccount(row, account, suggestion) && isOfKind(row, account, record, suggestion);
   return {
     record,
     suggestion,
@@ -99,7 +107,8 @@ export function readSurroundings(household: Household, record: BankRecord, at = 
     accounts,
     records: [...records.values()].filter((each) => !isApart(each)),
     apart: [...records.values()].filter(isApart),
-    typed: rows.filter((row) => isOfAccount(row, account, suggestion) && isOfKind(row, account, record, suggestion)),
+    typed: rows.filter(isAlike),
+    rounded: all.filter((row) => row.isRounded && isAlike(row)),
     spentBills: suggestion.classification.ledger === 'CreditRepay' ? rows.filter((row) => paysCard(household, row, record)) : [],
     purchases: record.amount > 0 && !isForeign ? readPurchases(household, record).filter((row) => !isRowApart(row)) : [],
     usualPartner: readPartner(household, record),
@@ -129,14 +138,17 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
   const rows = statementOf(
     store,
     `SELECT id, ledger, day, iif(isInstalment, pence, total) AS pence, name, card, action, isInstalment,
+            isRounded,
             EXISTS (SELECT 1 FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries AS other ON other.id = entry_id
                     WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payee AND entry_id IS NOT NULL
                       AND role IS NULL AND other.day = entry.day AND abs(amount) - other.pence = entry.pence) AS isRest
        FROM (SELECT ledger_entries.*, ifnull(ledger_spreads.pence, ledger_entries.pence) AS total,
+                    @hasAmount AND ledger = 'Spending' AND spread_id IS NULL AND ledger_entries.pence NOT IN (@pence, @pendingPence)
+                      AND ledger_entries.pence % @whole = 0 AND abs(ledger_entries.pence - @pence) < @whole AS isRounded,
                     spread_id IS NOT NULL AND @hasAmount AND abs(ledger_entries.pence - @pence) <= 1 AS isInstalment
              FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
              WHERE ledger_entries.user_id = @userId AND day BETWEEN @monthBefore AND @monthAfter) AS entry
-       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR total IN (@pence, @pendingPence))
+       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR isRounded OR total IN (@pence, @pendingPence))
                                -- A loan's payment is typed for its month, and collected on another day of that. A bill reaches
                                -- its card some days after it was paid, and that day may stand in the ledger.
                                AND (day BETWEEN @from AND iif(ledger = 'CreditRepay', @billsTo, @to) OR loan_id IS NOT NULL)))
@@ -153,6 +165,7 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
     pence: Math.abs(record.amount),
     pendingPence: Math.abs(record.pendingAmount ?? record.amount),
     hasAmount: hasAmount ? 1 : 0,
+    whole: WHOLE,
     from: addDays(first, -TYPED_BEFORE_DAYS),
     to: addDays(last, TYPED_AFTER_DAYS),
     billsTo: addDays(last, TYPED_BEFORE_DAYS),

@@ -94,6 +94,8 @@ function linkTo(work: Work, record: BankRecord, entryId: number): void {
     return;
   }
   link(work, record, entryId, { source: 'manual', isTyped: true });
+  // It may have been typed with a round sum.
+  if (row?.spreadId === null) adoptAmount(work, record);
   // A bill may have been typed as spending, and the card's bank has told of it as well.
   const [side] = findEvidentSides(readSurroundings(work.household, record));
   if (side) joinSides(work, record, side.record, 'manual');
