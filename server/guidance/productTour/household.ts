@@ -6,6 +6,7 @@ import { accounts } from '#server/accounts/accounts';
 import { addSession, authenticate } from '#server/accounts/sessions';
 import { addUser } from '#server/accounts/users';
 import { activity } from '#server/activity/activityLog';
+import { banks } from '#server/banks/banks';
 import { brokerage } from '#server/brokerage/brokerage';
 import { config } from '#server/config/config';
 import { buildApp, type App } from '#server/core/app';
@@ -32,6 +33,8 @@ const fields: readonly Field[] = [
   ledger,
   loans,
   brokerage,
+  // Reports look whether payments wait there. The household has linked none.
+  { ...banks, routes() {} },
   monthlyReports,
 ];
 
