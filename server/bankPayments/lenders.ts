@@ -31,3 +31,32 @@ export function chooseLoan(
 export function isDue(household: Household, loan: Loan, record: BankRecord): boolean {
   return household.loanDue(loan, ledgerDay(record)) === -record.amount;
 }
+
+export const SAYS_LOAN =
+  /\b(?:loans?|financ\w*|mortgages?|lend\w*|repayments?|kredit\w*|darlehen|hypothe\w+|pr[eé]stamos?|hipotec\w+|prestito|mutuo|lening)\b/i;
+
+/** Lenders count in their own way: the first instalment is about what the agreement works out to. */
+const ABOUT = 0.05;
+
+/** The loan whose instalment of that month is open, and was paid with this. What calls itself a loan's may differ a little. */
+export function findOpenLoan(household: Household, record: BankRecord, text: string): Loan | undefined {
+  const day = ledgerDay(record);
+  const isOpen = (loan: Loan) => !household.isLoanPaid(loan, day);
+  const isAbout = (loan: Loan) => Math.abs(household.loanDue(loan, day) + record.amount) <= -record.amount * ABOUT;
+  const due = household.loans.find((loan) => isDue(household, loan, record) && isOpen(loan));
+  return due ?? (SAYS_LOAN.test(text) ? household.loans.find((loan) => isAbout(loan) && isOpen(loan)) : undefined);
+}
+
+/** Whether the user, asked since the loan was entered, has called such a payment something else. */
+export function hasRefusedLoan({ store, userId, loans }: Household, record: BankRecord, loanId?: number): boolean {
+  const { accountId, payeeKey, amount } = record;
+  const since = loans.find(({ id }) => id === loanId)?.enteredDay ?? 0;
+  const refused = statementOf(
+    store,
+    `SELECT 1 FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
+            JOIN ledger_imports USING (entry_id)
+     WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND booked_on > ? AND entry_id IS NOT NULL
+       AND loan_id IS NULL AND import_source = 'manual' AND abs(amount - ?) <= ? LIMIT 1`,
+  ).get(userId, accountId, payeeKey, since, amount, -amount * ABOUT);
+  return refused !== undefined;
+}

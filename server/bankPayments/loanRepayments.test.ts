@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openHousehold } from './testing/bankHousehold';
+import { details, openHousehold } from './testing/bankHousehold';
 
 async function openLoans(loans: [name: string, amount: number, months: number][]) {
   const household = await openHousehold();
@@ -68,4 +68,33 @@ test('a payment that was typed on the first of the month and is collected later 
   says.current.push(pay('CAR LOAN LTD', -300_00));
   await sync(0);
   expect([await rows(), (await read()).length]).toEqual([[['LoanRepay', 'Car loan', 300]], 1]);
+});
+
+test.each([
+  ['to the penny', 'BBVA', 300, ['Spending', 'Rent']],
+  ['as the lender counts, who names it', 'PRESTAMO HIPOTECARIO', 301.12, ['LoanRepay', 'Home']],
+])('what was remembered before there was a loan is asked about once an instalment is paid %s', async (_how, payee, sum, answer) => {
+  const { user, signInAgain, says, pay, sync, one, decide } = await openHousehold();
+  const payInstalment = async (days: number) => {
+    await sync(days);
+    says.current.push(pay(payee, -sum * 100));
+    await sync(0);
+  };
+  const rent = { ...details, name: 'Rent', amount: sum.toFixed(2), sinkingFund: null, rememberMapping: true };
+  await payInstalment(0);
+  expect(await decide(await one(), 'import', { ...rent, date: '05/05/2026' })).toMatchObject({ success: true });
+  const agreement = { name: 'Home', amount: 12_000, duration: 40, deposit: 0, startDate: '20/04/2026', periods: [{ rate: 0 }] };
+  const { loan } = await user.post('/insert/loan/new', agreement);
+
+  await payInstalment(15);
+  const asked = await one();
+  expect(asked.classification).toMatchObject({ ledger: 'LoanRepay', loanRepayment: { loanId: loan.id } });
+  const repayment = { ledger: 'LoanRepay', loanId: loan.id, overpaymentAmount: 0, rememberMapping: true };
+  const choices = answer[0] === 'LoanRepay' ? repayment : { ...rent, date: '20/05/2026' };
+  expect(await decide(asked, 'import', choices)).toMatchObject({ success: true });
+
+  await payInstalment(31);
+  const { transaction } = await signInAgain().get('/api/transactions/bootstrap');
+  const rows = transaction.map(({ ledger, name }: Record<string, unknown>) => [ledger, name]);
+  expect(rows).toEqual([answer, answer, ['Spending', 'Rent']]);
 });

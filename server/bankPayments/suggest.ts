@@ -4,9 +4,9 @@ import { namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from 
 import { REFUND } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
 import { statementOf } from '#server/core/database';
-import { ledgerDay, type BankRecord } from './bankRecord';
+import type { BankRecord } from './bankRecord';
 import { sideOf, type Household, type HouseholdAccount } from './household';
-import { chooseLoan, isDue } from './lenders';
+import { chooseLoan, findOpenLoan, hasRefusedLoan, isDue, SAYS_LOAN } from './lenders';
 import { readableName } from './merchants';
 import { findRule, type RememberedChoices } from './payeeRules';
 import { suggestRow, type Suggestion } from './suggestedRow';
@@ -71,6 +71,9 @@ function guessByMemory(payment: Payment, ruled: RememberedChoices | undefined, i
   const known = isInForce && ruled ? ruled : [lastChoices(household, record), ruled].find((choices) => isPossible(payment, choices));
   if (!known) return null;
   if (known.ledger === 'LoanRepay') return chooseLoan(household, record, known);
+  // What was chosen before there was a loan, or for another sum, can't speak of its instalments.
+  const byLoan = known.ledger === 'Spending' ? guessByLoan(payment) : null;
+  if (byLoan && !hasRefusedLoan(household, record, byLoan.choices.loanId)) return { ...byLoan, isSure: false };
   // Two cards of one bank have one payee, and a payment may name the other one.
   const isOtherCard = !isInForce && known.ledger === 'CreditRepay' && movement?.isSure === true && movement.card !== known.card;
   return { choices: known, isSure: !isOtherCard };
@@ -118,9 +121,6 @@ function findNamedLoan({ household, record, account, text }: Payment) {
   return named.find((each) => isDue(household, each, record)) ?? (SAYS_LOAN.test(text) ? named[0] : undefined);
 }
 
-const SAYS_LOAN =
-  /\b(?:loans?|financ\w*|mortgages?|lend\w*|repayments?|kredit\w*|darlehen|hypothe\w+|pr[eé]stamos?|hipoteca|prestito|mutuo|lening)\b/i;
-
 /** What to call the other side of a payment, and whom the catalogue knows by that name. */
 function nameMerchant({ household, record }: Payment) {
   const found = findMerchant(record.counterparty, household.region);
@@ -145,11 +145,10 @@ function guessByOwnMerchant(payment: Payment): Guess | null {
 
 /** Once this month's instalment is paid, the same sum is something else. */
 function guessByLoan(payment: Payment): Guess | null {
-  const { household, record, account } = payment;
+  const { household, record, account, text } = payment;
   if (account?.isCredit || nameShop(payment).found) return null;
-  const day = ledgerDay(record);
   const named = findNamedLoan(payment);
-  const loan = named ?? household.loans.find((each) => isDue(household, each, record) && !household.isLoanPaid(each, day));
+  const loan = named ?? findOpenLoan(household, record, text);
   if (!loan) return null;
   const choices = { ledger: 'LoanRepay', merchant: loan.name, category: '', region: household.region, loanId: loan.id } as const;
   return { choices, isSure: loan === named && isDue(household, loan, record) };
