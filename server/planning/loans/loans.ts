@@ -28,7 +28,8 @@ export const loans: Field = {
     });
 
     routes.write('POST /insert/loan/new', ({ user, body }, raise) => {
-      raise('loans');
+      // What waits in the review may be its payment.
+      raise('loans', 'bankSync');
       return { loan: { id: createLoan(context, user.id, body) } };
     });
 

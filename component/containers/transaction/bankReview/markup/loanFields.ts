@@ -32,7 +32,8 @@ export function loanFields(row: BankReviewRow, values: ReviewValues, loans: Revi
   const isExpected = String(loanId) === values.loan && (expectedScheduledAmount > 0 || expectedTotalAmount > 0);
   const total = expectedTotalAmount > 0 ? ` · ${formatMoney(expectedTotalAmount)} total` : '';
   const fact = (text: string) => html`<span class="bankReviewFact">${text}</span>`;
-  return html`${selectField(id, 'loan', 'Loan', options, values.loan)}
+  const noLoans = options.length === 0 ? 'Add the loan first, under Loans' : '';
+  return html`${selectField(id, 'loan', 'Loan', options, values.loan, noLoans)}
 ${fieldLine('Bank transaction', fact(signedAmount(row).slice(2)))}
 ${fieldLine('Overpayment', html`<input class="input bankReviewMoney" type="text" autocomplete="off" aria-label="Loan overpayment" data-bank_review_overpayment="${id}" value="${values.overpayment}">`)}
 ${fieldLine('Regular repayment', html`<span class="bankReviewFact" data-bank_review_scheduled="${id}">${regularPartText(row, Number(values.overpayment))}</span>`)}
