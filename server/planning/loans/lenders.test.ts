@@ -126,3 +126,18 @@ test('deleting the payment of a loan’s first month leaves it as it was before,
   expect(loanState({ ...mortgage, recordedFrom }, [], 20260131).currentOutstandingBalance).toBe(180_000);
   expect(worth({ ...mortgage, recordedFrom }, payments.slice(1))).toBeLessThanOrEqual(worth(mortgage, payments));
 });
+
+test.each([
+  ['days', 20270103, 20270109],
+  ['a day before the next one', 20270103, 20270202],
+  ['over the new year', 20261228, 20270105],
+])('a running loan that is entered from its last instalment on, %s later, owes what its lender says', (_when, lastPaid, enteredDay) => {
+  const lent = { ...late, rate: 0.024, isByDay: false };
+  const loan = { ...agreementOf(lent, lastPaid, 11_800_000, 242), enteredDay };
+  const payments = [1, 2, 3].map((month) => ({ day: addMonths(lastPaid, month), pence: 61_520 }));
+  const owed = [enteredDay, ...payments.map(({ day }) => day)].map((day, made) => {
+    const known = payments.slice(0, made);
+    return outstandingOn(loan, known, loanSchedule(loan, known, day), day);
+  });
+  expect(owed).toEqual([11_800_000, 11_762_080, 11_724_084, 11_686_012]);
+});

@@ -121,7 +121,9 @@ const loanForms: readonly Guide[] = [
         <li><strong>Principal</strong> is the amount at the start, and <strong>Deposit</strong> what you paid towards it yourself.</li>
         <li><strong>Term</strong> is its length in months.</li>
         <li><strong>Overpayment Handling</strong> decides what happens when you pay more: the loan ends sooner, or each month costs less.</li>
-      </ul>`,
+      </ul>
+      <h2>A loan that is running already</h2>
+      <p>Enter what your lender says is left as <strong>Principal</strong>, the months that are left as <strong>Term</strong>, and the day of your last instalment as <strong>Start Date</strong>. Lumeto follows it from the next instalment on.</p>`,
   },
   {
     id: 'loanInterestModel',
@@ -137,7 +139,7 @@ const loanForms: readonly Guide[] = [
       <h2>Choose the new terms</h2>
       <p>Enter the rate and the date from which it holds. Then keep the date on which the loan ends, choose a shorter term, or keep what you pay each month.</p>
       <h2>Correct a mistake</h2>
-      <p>If you mistyped the loan itself, delete it and add it again. That deletes its payments, too, so enter them once more.</p>`,
+      <p>If you mistyped the loan itself, or your lender shows another balance, delete it and add it again. That deletes its payments, too, so enter them once more: begin with what was left before the first of them, as <a href="#docs/loanCreation">Add a Loan</a> describes.</p>`,
   },
   {
     id: 'loanRepayment',
