@@ -1,6 +1,7 @@
-import { SUBSCRIPTION } from '#domain/config';
+import { normaliseSpendingBuckets, SUBSCRIPTION } from '#domain/config';
 import { dayOf } from '#domain/dates';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
+import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import { isTextList } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
@@ -18,7 +19,8 @@ export function subscriptionRoutes(routes: Routes, context: ServerContext): void
   const { store } = context;
 
   const tracking = (userId: number): Pick<SubscriptionTrackingReply, 'subscriptionTracking'> => {
-    const items = subscriptions(ledgerBook(store, userId), readSubscriptionChoices(store, userId), dayOf(context.now()));
+    const { flexible } = normaliseSpendingBuckets(readConfig(store, userId).spendingBuckets);
+    const items = subscriptions(ledgerBook(store, userId), readSubscriptionChoices(store, userId), dayOf(context.now()), flexible);
     return { subscriptionTracking: { transactionFlags: subscriptionFlags(items), items } };
   };
 

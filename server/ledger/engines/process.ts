@@ -49,7 +49,7 @@ export function processTransactions(data: LedgerData, query: ProcessQuery): Proc
     globalTotals: ledgerTotals(inScope, cards, buckets),
     credit: { entries: inScope.filter((row) => kindRules[row.ledger].account === 'borrowed'), cardBalances: cardBalances(book, cards) },
     subscriptionTracking: {
-      transactionFlags: subscriptionFlags(subscriptions(book, data.subscriptionChoices, today), (id) => shownIds.has(id)),
+      transactionFlags: subscriptionFlags(subscriptions(book, data.subscriptionChoices, today, buckets.flexible), (id) => shownIds.has(id)),
     },
     cashFlow: {
       state: cashFlowTotals(flow, query.years, firstWhole),

@@ -110,6 +110,17 @@ test.each<[string, Payments, string[]]>([
   expect(items.map(({ lastAmount, state }) => `${lastAmount} ${state}`)).toEqual(expected);
 });
 
+test('a chemist’s bill each month is shopping, a gym’s isn’t, and gas costs what it costs', () => {
+  const monthly = (category: string, ...sums: number[]) =>
+    bookOf(...sums.map((amount, index) => [formatDay(addMonths(20261210, -index)), amount, category] as [string, number, string]));
+  const count = (book: ReturnType<typeof bookOf>) => subscriptions(book, [], today, ['Health']).length;
+  expect([
+    count(monthly('Health', 15.3, 31.2, 8.9, 22.4)),
+    count(monthly('Health', 29.99, 29.99, 27.99, 27.99)),
+    count(monthly('Gas', 15.3, 31.2, 8.9, 22.4)),
+  ]).toEqual([0, 1, 1]);
+});
+
 test('who cancels one of three contracts, and then another one, keeps the third', () => {
   const book = bookOf(...newestFirst(contract('20/12/2026', 2.99), contract('23/11/2026', 10.99), contract('05/12/2026', 8.99)));
   const [first] = cancelledOn(20261125);

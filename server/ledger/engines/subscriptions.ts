@@ -4,7 +4,7 @@ import type { SubscriptionFlag, SubscriptionState } from '#domain/ledger/entry';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import type { LedgerBook } from '../book';
-import { hasEnded, MOST_MOVED_DAYS } from './contractSteps';
+import { hasEnded, MOST_MOVED_DAYS, RECENT_PAYMENTS } from './contractSteps';
 import { costPerMonth, without, type Contract } from './contracts';
 import { chargedBy, contractsByMerchant, habitOf, paymentsByMerchant, type Paid } from './contractsInLedger';
 
@@ -29,13 +29,25 @@ const STATUS: Record<SubscriptionState, { statusLabel: string; warningText: stri
   alert: { statusLabel: 'Potential active subscription', warningText: 'A charge was detected after cancellation.' },
 };
 
-/** The recurring payments that the user watches, the one paid last first. */
-export function subscriptions(book: LedgerBook, allChoices: readonly SubscriptionChoice[], today: Day): Subscription[] {
+/**
+ * The recurring payments that the user watches, the one paid last first. What is `flexible` spending, and mostly comes to another sum, is
+ * shopping, however regular.
+ */
+export function subscriptions(
+  book: LedgerBook,
+  allChoices: readonly SubscriptionChoice[],
+  today: Day,
+  flexible: readonly string[] = [],
+): Subscription[] {
+  const isShopping = ({ payments }: Contract<Paid>): boolean => {
+    const recent = payments.slice(0, RECENT_PAYMENTS).map(({ pence }) => pence);
+    return flexible.includes(payments[0].entry.category) && new Set(recent).size * 2 > recent.length;
+  };
   const choicesByMerchant = groupBy(allChoices, ({ merchant, region }) => `${merchant}\n${region}`);
   return [...contractsByMerchant(book)]
     .flatMap(([key, found]) => {
       const decided = choicesByMerchant.get(key);
-      if (!decided) return found.flatMap((contract) => describe(contract, undefined, today) ?? []);
+      if (!decided) return found.flatMap((contract) => (isShopping(contract) ? [] : (describe(contract, undefined, today) ?? [])));
       const payments = paymentsByMerchant(book).get(key)!;
       // What keeps no days is watched if the user says so.
       if (found.length === 0) return describe(habitOf(payments), decided.at(-1), today) ?? [];

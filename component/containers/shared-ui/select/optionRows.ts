@@ -85,7 +85,9 @@ export class OptionRows {
     this.#query = query.trim().toLowerCase();
     for (const row of this.#rows) {
       const { keywords } = this.#options[Number(row.dataset.index)];
-      row.hidden = !`${labelOf(row)} ${keywords}`.toLowerCase().includes(this.#query);
+      // "Ita" means Italy, not Great Britain.
+      const isMeant = ` ${keywords}`.toLowerCase().includes(` ${this.#query}`);
+      row.hidden = !labelOf(row).toLowerCase().includes(this.#query) && !isMeant;
     }
     this.#sayIfEmpty('Nothing found');
     this.focus(null);
