@@ -11,6 +11,7 @@ import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
 import { dayOf, formatDay } from '#domain/dates';
 import '../../../ui/styles/main.css';
+import { sayWhereItWent } from './entries/sayWhereItWent';
 import { findRefundedCard } from './entries/refundedCard';
 import { InputLedger } from './input-ledger';
 import { ManualEntry } from './manual-entry/manual-entry';
@@ -492,6 +493,21 @@ test('a shop that gave money back brings the category that such an entry had las
   field('merchantInput').select();
   await type('merchantInput', 'sainsburys{Tab}');
   expect(field('category').value, 'typed in full for the first time').toBe('Groceries');
+});
+
+test('a credit card’s bill that is typed as spending is named, and a shop’s purchase isn’t', () => {
+  UserState.CARDS.CREDIT.push('Tesco');
+  const spending: LedgerEntry = {
+    ledger: 'Spending',
+    name: 'Tesco',
+    category: 'Groceries',
+    amount: 150,
+    date: today(),
+    region: 'United Kingdom',
+  };
+  FinancialState.TRANSACTION.LIST = [spending, { ...spending, name: 'Amex' }];
+  for (const row of FinancialState.TRANSACTION.LIST) sayWhereItWent([row], {});
+  expect(warnings).toEqual([expect.stringMatching(/Amex is your credit card\. If this paid its bill, /)]);
 });
 
 test('a refund goes back onto the credit card that paid, and says so', async () => {

@@ -5,8 +5,11 @@ import { EventBus } from '#core/eventBus';
 import { listOf } from '#core/ledger/ledgerLists';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import type { NotificationRequest } from '#core/notificationRequest';
-import { dateText, parseDay } from '#domain/dates';
+import { UserState } from '#core/state/userState';
+import { findMerchant } from '#domain/catalogue/findMerchant';
+import { dateText, dayOf, parseDay } from '#domain/dates';
 import { isPayment, isRefund, type LedgerEntry } from '#domain/ledger/entry';
+import { normaliseName } from '#domain/merchants';
 import type { StoredRows } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { offer } from './countedTwice';
@@ -46,8 +49,15 @@ export function sayCountedTwice(rows: readonly LedgerEntry[], reply: object, tit
 export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): void {
   showStatus(rows[0]);
   if (sayCountedTwice(rows, reply)) return;
-  const message = describeHiddenRow(rows);
+  const message = describeBill(rows[0]) ?? describeHiddenRow(rows);
   if (message) sayAdded(message);
+}
+
+/** The form opens with spending, where a bill would leave the card's debt as it is. A shop may have a card of its name, though. */
+function describeBill({ ledger, name, region }: LedgerEntry): string | null {
+  const isCard = UserState.CARDS.CREDIT.some((card) => normaliseName(card) === normaliseName(name));
+  if (ledger !== 'Spending' || !isCard || findMerchant(name, region || UserState.REGION)) return null;
+  return `${name} is your credit card. If this paid its bill, delete it here, and add it as a Credit Repayment: else you still owe it.`;
 }
 
 /** The form has little room: "Metrolink added as Transport, 4 January." */
@@ -61,6 +71,7 @@ function showStatus({ ledger, name, category, date, amount, card }: LedgerEntry)
   const place = isRefund({ category }) ? ` to ${card || 'Main Account'}` : ledger === 'Spending' ? ` as ${category}` : '';
   // In words: whoever writes the month first would take 04/01 for a day in April.
   const day = date === formatDate() ? '' : `, ${dateText(parseDay(date)!)}`;
-  requestAnimationFrame(() => status.text(`${name} added${times}${place}${day}.`));
+  const isAhead = parseDay(date)! > dayOf(new Date()) ? ', and counts already' : '';
+  requestAnimationFrame(() => status.text(`${name} added${times}${place}${day}${isAhead}.`));
   status.el?.animate({ opacity: [1, 1, 0], offset: [0, 0.95, 1] }, { duration: statusMs, fill: 'forwards' });
 }
