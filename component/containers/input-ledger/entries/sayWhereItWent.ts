@@ -56,7 +56,7 @@ export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): voi
 /** The form opens with spending, where a bill would leave the card's debt as it is. A shop may have a card of its name, though. */
 function describeBill({ ledger, name, region }: LedgerEntry): string | null {
   const isCard = UserState.CARDS.CREDIT.some((card) => normaliseName(card) === normaliseName(name));
-  if (ledger !== 'Spending' || !isCard || findMerchant(name, region || UserState.REGION)) return null;
+  if (ledger !== 'Spending' || !isCard || findMerchant(name, region || UserState.REGION || '')) return null;
   return `${name} is your credit card. If this paid its bill, delete it here, and add it as a Credit Repayment: else you still owe it.`;
 }
 
