@@ -91,7 +91,9 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
 28/12/2026,BANK GIRO CREDIT ACME,0.00,2400.00`,
     mapping: { merchant: 'Merchant', date: 'Date', amount: 'Money Out', ledger: 'ledgerSpending' },
     read: ['28/12/2026 COSTA COFFEE spending 340', '28/12/2026 BANK GIRO CREDIT ACME spending 0'],
-    notes: ['Delete "0.00" under View of "Money Out". 1 row has its amount in "Money In". Import this file once more for it.'],
+    notes: [
+      'Delete "0.00" under View of "Money Out". 1 row has its amount in "Money In". Import this file once more for it, unless you have left it out.',
+    ],
   },
   {
     name: 'days without any sign, numbers of single payments and line ends in the text',
@@ -130,7 +132,7 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
     },
     read: ['28/12/2026 Costa spending -340'],
     notes: [
-      '1 row has its amount in "Money In". Import this file once more for it.',
+      '1 row has its amount in "Money In". Import this file once more for it, unless you have left it out.',
       '"Fee" has £7.50 that "Money Out" may leave out, for "Account fee". Add it in the review, or type it in afterwards.',
     ],
   },
@@ -275,7 +277,7 @@ test('the last check advises the same where no day can be read', () => {
 test('a file with two columns of amounts comes in twice, and says so until it has', () => {
   const out = open(`${britishFile}\n,,Total,123.40,50.00,`, { ...britishColumns, amount: 'Debit Amount', ledger: 'ledgerSpending' });
   expect(out.notes).toEqual([
-    'Delete "Blank" under View of "Debit Amount". 1 row has its amount in "Credit Amount". Import this file once more for it.',
+    'Delete "Blank" under View of "Debit Amount". 1 row has its amount in "Credit Amount". Import this file once more for it, unless you have left it out.',
     '1 row has no date that can be read: delete "Blank" under View of "Transaction Date".',
   ]);
   const paid = (date: string, amount: number): LedgerEntry => ({ ledger: 'Spending', date, amount, name: '', category: '' });

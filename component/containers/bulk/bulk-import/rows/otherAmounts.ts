@@ -31,7 +31,7 @@ export function findOtherAmounts(session: ImportSession, rows: MappedRows): stri
   const left = other ? countMissing(rows, other, empty) : 0;
   if (!other || !left) return advice && `${advice} ${coming.length === 1 ? '1 row has' : `${coming.length} rows have`} no amount.`;
   const where = left === 1 ? `1 row has its amount` : `${left} rows have their amounts`;
-  return `${advice} ${where} in "${other.label}". Import this file once more for ${left === 1 ? 'it' : 'them'}.`.trim();
+  return `${advice} ${where} in "${other.label}". Import this file once more for ${left === 1 ? 'it, unless you have left it out' : 'them, unless you have left them out'}.`.trim();
 }
 
 /** What a bank took for a payment stands in a column of its own, and mostly isn't part of the amount beside it. */
