@@ -28,7 +28,7 @@ export async function askAboutOpening(): Promise<void> {
       tone: 'info',
       eyebrow: 'Investment accounting',
       title: `Is ${formatMoney(amount)} missing from your opening balance?`,
-      message: `You had it at ${brokerage} by then. If you didn’t count it, your main account is too low now.`,
+      message: `Your shares at ${brokerage} had cost that by then, with the cash beside them. If you didn’t count it, your main account is too low now.`,
       sourceKey: `opening-balance:${brokerage}`,
       action: { event: 'Transaction:EditOpening', label: 'Add It' },
       duration: shownMs,

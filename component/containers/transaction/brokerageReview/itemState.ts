@@ -64,7 +64,10 @@ export function itemState(item: BrokerageActivityItem): ItemState {
     label: 'Needs review',
     tone: 'review',
     description: 'Confirm the type and exact amount from your brokerage statement.',
-    note: 'Use the original conversion for foreign amounts.',
+    note:
+      item.category === 'Realised gains'
+        ? 'Of a sale this is what you gained or lost, not what it brought. Use the original conversion for foreign amounts.'
+        : 'Use the original conversion for foreign amounts.',
     action: 'Save review',
   };
 }

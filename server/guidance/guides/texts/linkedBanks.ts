@@ -36,6 +36,8 @@ export const linkedBanks: Guide = {
         </ul>
         <h2>Transfers to or from savings that aren’t linked</h2>
         <p>Press <strong>Ignore</strong>, and enter a deposit or a withdrawal in <a href="#docs/restEasyReserve">Rava Devi</a>. If your main account includes these savings, enter nothing.</p>
+        <h2>Money sent to a linked brokerage, or back</h2>
+        <p>Choose <strong>Already represented by</strong> your brokerage: it counts there, and once. <strong>Keep</strong> is for another payment that only has the same sum.</p>
         <h2>When the bank takes a payment back</h2>
         <p>Choose <strong>Keep</strong> if you did pay, or <strong>Remove from ledger</strong> if you didn’t.</p>
         <h2>The next payment to the same payee</h2>
