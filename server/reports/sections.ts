@@ -144,7 +144,7 @@ function debtAndReserve({ facts, money }: Story): Section | null {
         : `${reserved > 0 ? 'Put aside in' : 'Taken out of'} Rava Devi: ${money(Math.abs(reserved))}.`,
     tone,
     metrics: debtMetrics(facts),
-    points: hasCards ? [point('Credit card balance change', change, cardDebt, tone)] : [],
+    points: hasCards ? [point('Credit card balance change', change, cardDebt, cardDebt > 0 && tone === 'good' ? 'neutral' : tone)] : [],
   };
 }
 

@@ -105,6 +105,16 @@ function doubtNote({ lumetoBankTransaction: meta }: BankReviewRow): Markup | str
   return doubt ? html`<p class="bankReviewOlder caption">${doubt}</p>` : '';
 }
 
+/** None of the ledger's kinds is for money that was only put aside. */
+function savingsNote({ lumetoBankTransaction: { ledgerLink, classification } }: BankReviewRow, { ledger }: ReviewValues): Markup | string {
+  const isUnknown = !ledgerLink && !classification.category && (ledger === 'Spending' || ledger === 'Income');
+  return isUnknown && FinancialState.REST_EASY.TOTALS.reserve
+    ? html`<p class="bankReviewOlder caption">
+        ${ledger === 'Spending' ? 'Moved into your savings' : 'Back from your savings'}? Then ignore it, and enter it in Rava Devi.
+      </p>`
+    : '';
+}
+
 /** A card's or a loan's payment bears that one's name, and who paid or got it decides whether that is right. */
 function bankNameNote({ creditorName, debtorName }: BankReviewRow, { ledger }: ReviewValues): Markup | string {
   const name = creditorName?.trim() || debtorName?.trim();
@@ -131,7 +141,7 @@ export function reviewDetails(row: BankReviewRow, context: FormContext): Markup 
 <p class="bankReviewContext caption">${accountLabel} · ${displayDate(recordDay(row))}</p>
 ${isFixed ? '' : html`<div class="bankReviewFields">${ledgerFields(row, values, context)}</div>`}
 ${isAsked ? '' : html`${mappingField(meta, values.ledger, choices.isRemembering(row))}${brokerageFields(meta, values.brokerage)}`}
-${bankNameNote(row, values)}${olderNote(row)}${withdrawnNote(row)}${doubtNote(row)}
+${isAsked ? '' : savingsNote(row, values)}${bankNameNote(row, values)}${olderNote(row)}${withdrawnNote(row)}${doubtNote(row)}
 <div class="bankReviewActions"><div class="bankReviewActionButtons" data-bank_review_action_host="${id}">${actionButtons(row, values.ledger, choices)}</div>
 <p class="bankReviewRowStatus" data-bank_review_status="${id}" role="status" aria-live="polite"></p></div>
 </div>`;
