@@ -139,3 +139,9 @@ export function normaliseTermMode(value: unknown): RefinanceTermMode {
 }
 
 const written = (value: unknown): string => (typeof value === 'string' ? value.trim().toUpperCase() : '');
+
+const LENDING =
+  /\b(?:loans?|financ\w*|mortgages?|lend\w*|repayments?|kredit\w*|darlehen|hypothe\w+|pr[eé]stamos?|hipotec\w+|prestito|mutuo|lening)\b/i;
+
+/** Whether a payment's text calls it a loan's. */
+export const saysLoan = (text: string): boolean => LENDING.test(text);

@@ -1,3 +1,4 @@
+import { saysLoan } from '#domain/loans';
 import { statementOf } from '#server/core/database';
 import type { Loan } from '#server/planning/loans/agreement';
 import { ledgerDay, type BankRecord } from './bankRecord';
@@ -32,9 +33,6 @@ export function isDue(household: Household, loan: Loan, record: BankRecord): boo
   return household.loanDue(loan, ledgerDay(record)) === -record.amount;
 }
 
-export const SAYS_LOAN =
-  /\b(?:loans?|financ\w*|mortgages?|lend\w*|repayments?|kredit\w*|darlehen|hypothe\w+|pr[eé]stamos?|hipotec\w+|prestito|mutuo|lening)\b/i;
-
 /** Lenders count in their own way: the first instalment is about what the agreement works out to. */
 const ABOUT = 0.05;
 
@@ -44,7 +42,7 @@ export function findOpenLoan(household: Household, record: BankRecord, text: str
   const isOpen = (loan: Loan) => !household.isLoanPaid(loan, day);
   const isAbout = (loan: Loan) => Math.abs(household.loanDue(loan, day) + record.amount) <= -record.amount * ABOUT;
   const due = household.loans.find((loan) => isDue(household, loan, record) && isOpen(loan));
-  return due ?? (SAYS_LOAN.test(text) ? household.loans.find((loan) => isAbout(loan) && isOpen(loan)) : undefined);
+  return due ?? (saysLoan(text) ? household.loans.find((loan) => isAbout(loan) && isOpen(loan)) : undefined);
 }
 
 /** Whether the user, asked since the loan was entered, has called such a payment something else. */

@@ -2,11 +2,12 @@ import { findMerchant } from '#domain/catalogue/findMerchant';
 import { fitsPayment, mentions } from '#domain/ledger/bankPayments';
 import { namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from '#domain/ledger/cardMovements';
 import { REFUND } from '#domain/ledger/entry';
+import { saysLoan } from '#domain/loans';
 import { normaliseName } from '#domain/merchants';
 import { statementOf } from '#server/core/database';
 import type { BankRecord } from './bankRecord';
 import { sideOf, type Household, type HouseholdAccount } from './household';
-import { chooseLoan, findOpenLoan, hasRefusedLoan, isDue, SAYS_LOAN } from './lenders';
+import { chooseLoan, findOpenLoan, hasRefusedLoan, isDue } from './lenders';
 import { readableName } from './merchants';
 import { findRule, type RememberedChoices } from './payeeRules';
 import { suggestRow, type Suggestion } from './suggestedRow';
@@ -118,7 +119,7 @@ function guessByCard(payment: Payment): Guess | null {
 function findNamedLoan({ household, record, account, text }: Payment) {
   if (account?.isCredit || record.amount > 0) return undefined;
   const named = household.loans.filter((each) => mentions(text, each.name));
-  return named.find((each) => isDue(household, each, record)) ?? (SAYS_LOAN.test(text) ? named[0] : undefined);
+  return named.find((each) => isDue(household, each, record)) ?? (saysLoan(text) ? named[0] : undefined);
 }
 
 /** What to call the other side of a payment, and whom the catalogue knows by that name. */

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { FinancialState } from '#core/state/financialState';
 import type { LedgerEntry } from '#domain/ledger/entry';
+import type { LoanRecord } from '#domain/loans';
 import type { ReviewTransaction } from './reviewRows';
-import { findBillsToldTwice, getInLedgerNote, getOtherCardNote } from './inLedger';
+import { findBillsToldTwice, getInLedgerNote, getLoanNote, getOtherCardNote } from './inLedger';
 
 const entry = (ledger: LedgerEntry['ledger'], date: string, amount: number, more: Partial<LedgerEntry> = {}): LedgerEntry => ({
   ledger,
@@ -44,4 +46,14 @@ test('a file that comes in again under another card is noticed, two equal fares 
   const between = later.map((each) => ({ ...each, date: '01/03/2026' }));
   expect(getOtherCardNote([...rows, ...between], known)).toBe('');
   expect(getOtherCardNote(rows, [...known, paid('Row 1', '01/03/2026', 'Visa')])).toBe('');
+});
+
+test('a mortgage’s payment is named to whoever has a loan', () => {
+  const paid = {
+    ...row(1, 'spending', '01/02/2026', 110_496),
+    inFile: { originalMerchant: 'NATIONWIDE B S MORTGAGE' },
+  } as ReviewTransaction;
+  expect(getLoanNote([paid])).toBe('');
+  FinancialState.LOANS.LIST = [{} as LoanRecord];
+  expect(getLoanNote([paid])).toMatch(/^Transaction 1 \(Row 1\) may pay your loan\./);
 });

@@ -2,6 +2,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { daysBetween, parseDay } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
+import { saysLoan } from '#domain/loans';
 import { toPence, type Pence } from '#domain/money';
 import { pairUp } from '#domain/pairing';
 import { quoteValues } from '../reading/valueKey';
@@ -57,6 +58,13 @@ export function getSpentBillNote(transactions: readonly ReviewTransaction[]): st
   if (!spent.length) return '';
   const named = quoteValues(spent.map(({ name, date }) => `${name}, ${date}`));
   return `Card bills may stand in your ledger as spending: ${named}. If that spending paid the card, delete it once this file is uploaded, or the bill counts twice. Next time, change it to Credit Repayment in the review, and later bills follow.`;
+}
+
+/** A file brings no loan payments: as spending they would leave the loan as it is. */
+export function getLoanNote(transactions: readonly ReviewTransaction[]): string {
+  const paid = transactions.find(({ mode, inFile }) => mode === 'spending' && saysLoan(inFile.originalMerchant));
+  if (!paid || FinancialState.LOANS.LIST.length === 0) return '';
+  return `Transaction ${paid.index} (${paid.merchant}) may pay your loan. Then leave it out here, and add it as a Loan Repayment.`;
 }
 
 /** A file with the wrong card, or one that came in with it before: what both files hold would stand in the ledger twice. */

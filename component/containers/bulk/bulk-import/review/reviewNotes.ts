@@ -1,5 +1,5 @@
 import { showNote } from '../steps/stepPanels';
-import { getInLedgerNote, getOtherCardNote, getSpentBillNote } from './inLedger';
+import { getInLedgerNote, getLoanNote, getOtherCardNote, getSpentBillNote } from './inLedger';
 import { getKnownNote, getLeftOutNote, type Reason } from './knownPayments';
 import { describeBalance } from './mainAccount';
 import { getBillNote, type ReviewTransaction } from './reviewRows';
@@ -29,7 +29,7 @@ export function showNotes({ fileNotes, coming, stayingOut, alike, mayBeCapital, 
   // What can be done about it here, as long as it can.
   const findAll = (reason: Reason) => [...stayingOut].flatMap(([transaction, why]) => (why === reason ? transaction : []));
   const reasons = (['file', 'ledger', 'otherAccount', 'brokerage'] as const).map((reason) => getKnownNote(reason, findAll(reason)));
-  const advice = isUploaded ? [] : [...reasons, getOtherCardNote(coming), getBillNote(coming)];
+  const advice = isUploaded ? [] : [...reasons, getOtherCardNote(coming), getBillNote(coming), getLoanNote(coming)];
   showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming)]);
   const balance = isUploaded ? '' : describeBalance(coming, keepsBalance);
   element('bulkImportReviewBalance').querySelector('span')!.textContent = balance;

@@ -17,6 +17,9 @@ interface MerchantStep {
   showMissing(missing: MissingCategory): void;
 }
 
+/** No category fits. */
+const OWN_MOVE = 'Delete what only moved money between your accounts.';
+
 /** From one step to the next, once nothing is missing. */
 export class StepFlow {
   #isBusy = false;
@@ -49,7 +52,7 @@ export class StepFlow {
       session.step = 'categories';
       this.workspace.render();
       focusStep(session);
-      this.workspace.say(status);
+      this.workspace.say(`${status} ${OWN_MOVE}`.trim());
     });
   }
 
@@ -62,9 +65,8 @@ export class StepFlow {
       this.merchants.showMissing(missing);
       const isSpending = missing.mode === 'spending';
       const ask = `Choose ${isSpending ? 'a spending' : 'an income'} category for ${missing.group.name}.`;
-      const ownMove = ' Delete it if money only moved between your accounts.';
       const bill = ' If it is a credit card’s bill, choose any, and change it to Credit Repayment in the review.';
-      return this.workspace.say(ask + ownMove + (isSpending && UserState.CARDS.CREDIT.length > 0 ? bill : ''), true);
+      return this.workspace.say(`${ask} ${OWN_MOVE}` + (isSpending && UserState.CARDS.CREDIT.length > 0 ? bill : ''), true);
     }
     const problem = findInvalidRow(rows);
     if (problem) return this.workspace.say(problem, true);
