@@ -43,7 +43,13 @@ const received = [
 
 /** What a current account's bank writes for the bill of a card, often without naming that, in the same languages. */
 const cardBills = [
-  ...['credit card (?:bill|statement)', 'credit crd', 'kreditkarten? ?abrechnung', '(?:visa|mastercard) (?:monats)?abrechnung'],
+  ...[
+    'credit card (?:bill|statement)',
+    'credit crd',
+    'int card services',
+    'kreditkarten? ?abrechnung',
+    '(?:visa|mastercard) (?:monats)?abrechnung',
+  ],
   ...['releve (?:de |differe )?carte', 'addebito carta (?:di )?credito', '(?:liquidacion|recibo) (?:de )?tarjeta', 'sp[lł]ata karty'],
   ...['pagamento cartao (?:de )?credito', 'credit ?card ?afrekening', 'kreditt?korts?(?:faktura|regning|afregning)'],
 ];

@@ -42,7 +42,7 @@ export function findMissingTargets(session: ImportSession): TransactionAttribute
 
 export function getMissingTargetsMessage(missing: readonly TransactionAttribute[]): string {
   if (missing.length === 1 && missing[0].key === 'ledger')
-    return 'Draw a line to Income or Spending. If the file has both, an IF block on the amount tells them apart.';
+    return 'Draw a line to Income or Spending. If the file has both, an IF block tells them apart, on the amount or on the column that says which way it went.';
   return missing.length === 1
     ? `Complete ${missing[0].label} before continuing.`
     : `Complete ${missing.length} fixed headers before continuing.`;

@@ -17,8 +17,12 @@ interface MerchantStep {
   showMissing(missing: MissingCategory): void;
 }
 
-/** No category fits. */
-const OWN_MOVE = 'Delete what only moved money between your accounts.';
+/** No category fits these. */
+function describeMoves(): string {
+  const ownMove = 'Delete what only moved money between your bank accounts.';
+  const bill = ' A credit card’s bill gets any category here, and becomes a Credit Repayment in the review.';
+  return ownMove + (UserState.CARDS.CREDIT.length > 0 ? bill : '');
+}
 
 /** From one step to the next, once nothing is missing. */
 export class StepFlow {
@@ -52,7 +56,7 @@ export class StepFlow {
       session.step = 'categories';
       this.workspace.render();
       focusStep(session);
-      this.workspace.say(`${status} ${OWN_MOVE}`.trim());
+      this.workspace.say(`${status} ${describeMoves()}`.trim());
     });
   }
 
@@ -65,8 +69,7 @@ export class StepFlow {
       this.merchants.showMissing(missing);
       const isSpending = missing.mode === 'spending';
       const ask = `Choose ${isSpending ? 'a spending' : 'an income'} category for ${missing.group.name}.`;
-      const bill = ' If it is a credit card’s bill, choose any, and change it to Credit Repayment in the review.';
-      return this.workspace.say(`${ask} ${OWN_MOVE}` + (isSpending && UserState.CARDS.CREDIT.length > 0 ? bill : ''), true);
+      return this.workspace.say(`${ask} ${describeMoves()}`, true);
     }
     const problem = findInvalidRow(rows);
     if (problem) return this.workspace.say(problem, true);
