@@ -61,7 +61,7 @@ const meanings = {
   received: phrases(...received),
   moneyBack: phrases(
     ...['refund', 'refunded', 'reversal', 'reversed', 'cashback', 'cash back', 'fee', 'interest'],
-    ...['statement credit', 'credit for', 'disputed?', 'chargeback'],
+    ...['statement credit', 'credit for', 'disputed?', 'chargeback', 'adjustment'],
     ...['\\w*erstattung', 'storno', 'remboursement', 'rimborso', 'reembolso', 'devolucion', 'devolucao', 'estorno'],
     ...['terugbetaling', 'zwrot', 'retur', 'aterbetalning', 'refundering', 'refusjon'],
   ),

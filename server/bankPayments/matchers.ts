@@ -7,7 +7,7 @@ import { ledgerDay, type BankQuestion, type BankRecord } from './bankRecord';
 import { LONGEST_PENDING_DAYS, SETTLES_WITHIN_DAYS, USUAL_CHANGE } from './compareRecords';
 import { fateOf } from './fate';
 import type { HouseholdAccount } from './household';
-import { daysApart, isNamedAlike, WHOLE, type Surroundings, type TypedRow } from './surroundings';
+import { daysApart, isNamedAlike, mayBeMeant, WHOLE, type Surroundings, type TypedRow } from './surroundings';
 
 /** Money that leaves one account reaches the other within so many days. */
 const TRAVELS_DAYS = 5;
@@ -98,9 +98,7 @@ function findRounded(around: Surroundings): Match[] {
   const others = records.filter((other) => isSameAccount(record, other) && other.payeeKey === record.payeeKey && other.entryId === null);
   const isNear = (row: TypedRow, one: BankRecord) =>
     daysApart(row, one) <= CERTAIN_WITHIN_DAYS && Math.abs(row.pence - Math.abs(one.amount)) < WHOLE;
-  return rounded
-    .filter((row) => isNamedAlike(row, around) && isNear(row, record) && !others.some((other) => isNear(row, other)))
-    .map(atRow);
+  return rounded.filter((row) => mayBeMeant(row, around) && isNear(row, record) && !others.some((other) => isNear(row, other))).map(atRow);
 }
 
 /** What was paid before the account was linked, or was left out, has its row too: the nearest to its day. */

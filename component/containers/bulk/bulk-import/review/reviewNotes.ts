@@ -29,7 +29,9 @@ export function showNotes({ fileNotes, coming, stayingOut, alike, mayBeCapital, 
   // What can be done about it here, as long as it can.
   const findAll = (reason: Reason) => [...stayingOut].flatMap(([transaction, why]) => (why === reason ? transaction : []));
   const reasons = (['file', 'ledger', 'otherAccount', 'brokerage'] as const).map((reason) => getKnownNote(reason, findAll(reason)));
-  const advice = isUploaded ? [] : [...reasons, getOtherCardNote(coming), getBillNote(coming), getLoanNote(coming)];
+  const advice = isUploaded
+    ? []
+    : [...reasons, getOtherCardNote(coming), getBillNote(coming), getLoanNote(coming.filter((each) => !alike.includes(each)))];
   showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming)]);
   const balance = isUploaded ? '' : describeBalance(coming, keepsBalance);
   element('bulkImportReviewBalance').querySelector('span')!.textContent = balance;

@@ -19,7 +19,7 @@ interface MerchantStep {
 
 /** No category fits these. */
 function describeMoves(): string {
-  const ownMove = 'Delete what only moved money between your bank accounts.';
+  const ownMove = 'Delete what only moved money between your bank accounts, and enter in Rava Devi what went into savings.';
   const bill = ' A credit card’s bill gets any category here, and becomes a Credit Repayment in the review.';
   return ownMove + (UserState.CARDS.CREDIT.length > 0 ? bill : '');
 }
