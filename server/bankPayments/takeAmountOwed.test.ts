@@ -350,6 +350,18 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
     [660, 0, 5000],
   ],
   [
+    'somebody has corrected it by what its bank hadn’t told yet, and goes shopping then',
+    async ({ link, choose, pay, read, type }) => {
+      choose(link('American Express'), 'Amex');
+      await read(0);
+      pay('American Express', 'IKEA', -6000, 'pending');
+      await type('credit', { amount: 860, action: 'amount_owed' });
+      pay('American Express', 'TESCO', -1000, 'pending');
+      await read(1);
+    },
+    [870, 0, 5000],
+  ],
+  [
     'a purchase was typed with another sum, and both stay in the ledger',
     async ({ link, choose, pay, read, type }) => {
       choose(link('American Express'), 'Amex');
