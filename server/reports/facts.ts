@@ -64,6 +64,8 @@ export interface MonthFacts {
   cardDebt: Pence;
   /** And all that is owed on them at the end of the month. */
   cardsOwed: Pence;
+  /** What has been repaid since needs no advice. */
+  cardsOwedNow: Pence;
   /** Whether it grew, and by more than bills that are still to come: what is paid whole is gone within two months. */
   leansOnCards: boolean;
   /** What went into the reserve and the sinking funds; less than nothing when it came out. */
@@ -140,6 +142,7 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
     cards,
     cardDebt,
     cardsOwed,
+    cardsOwedNow: debtOnCards(book, data.cards),
     leansOnCards: cardDebt > 0 && cardsOwed > latelyOwed,
     reserved: sumOf(
       [...data.reserve.filter((movement) => !movement.isOpening && !isInterest(movement)), ...data.funds]

@@ -8,7 +8,7 @@ interface Step {
 
 /** What would help most in the month to come; there is always one. */
 export function nextSteps(facts: MonthFacts, money: (pence: Pence) => string): [Step, ...Step[]] {
-  const { beginsOn, moneyIn, moneyOut, left, cardDebt, cardsOwed, leansOnCards, reserved, budgets } = facts;
+  const { beginsOn, moneyIn, moneyOut, left, cardDebt, cardsOwed, cardsOwedNow, leansOnCards, reserved, budgets } = facts;
   const toRepay = Math.min(cardDebt, cardsOwed);
   // What came in before the ledger's first day is unknown.
   const isWhole = beginsOn === null;
@@ -17,10 +17,11 @@ export function nextSteps(facts: MonthFacts, money: (pence: Pence) => string): [
     isWhole && left < 0 && moneyIn > 0 && { title: `Spend ${money(-left)} less`, reason: 'Then the month costs no more than it brings.' },
     isWhole && left < 0 && moneyIn === 0 && { title: 'Enter what came in', reason: 'No income stands in this month.' },
     worst && { title: `Bring ${worst.name} back to ${money(worst.total)}`, reason: `It went ${money(worst.excess)} over its budget.` },
-    leansOnCards && {
-      title: `Repay ${money(toRepay)} on your cards`,
-      reason: toRepay === cardDebt ? 'That is what was added to their balances.' : 'That is all that was owed on them.',
-    },
+    leansOnCards &&
+      cardsOwedNow >= toRepay && {
+        title: `Repay ${money(toRepay)} on your cards`,
+        reason: toRepay === cardDebt ? 'That is what was added to their balances.' : 'That is all that was owed on them.',
+      },
     isWhole &&
       left > 0 &&
       reserved <= 0 && { title: 'Put something aside', reason: `None of the ${money(left)} that was left went into Rava Devi.` },
