@@ -41,7 +41,7 @@ interface Candidate extends Pair {
   comesIn?: boolean;
 }
 
-export interface InLedger {
+interface InLedger {
   /** Null if a feed tells of it. */
   entryId: number | null;
   isSure: boolean;
