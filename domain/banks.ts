@@ -89,12 +89,6 @@ export interface BankAccount {
   mappingCounts?: { active: number; paused: number };
 }
 
-/** What tells an account from others of its bank: the name that it has there, or else its place among them. */
-export function nameAmong(siblings: readonly BankAccount[], { accountId, accountName }: BankAccount, numbered = ''): string {
-  const isOnlyOne = siblings.filter((each) => each.accountName === accountName).length === 1;
-  return isOnlyOne && accountName ? accountName : `${numbered}${siblings.findIndex((each) => each.accountId === accountId) + 1}`;
-}
-
 /** How many payments wait for the user. */
 export function countReview(accounts: readonly BankAccount[]): number {
   return accounts.reduce((sum, { counts }) => sum + (Number(counts.new) || 0) + (Number(counts.needs_review) || 0), 0);

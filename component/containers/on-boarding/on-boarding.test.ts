@@ -86,7 +86,8 @@ test('each page refuses what makes no sense, and says so at the field', async ()
   click('nextOnboardPage');
 
   const balances = [
-    ['', '', 'Enter the amount you own right now.'],
+    ['', '', 'Enter the amount you own right now. It can’t be 0.'],
+    ['0', '', 'Enter the amount you own right now. It can’t be 0.'],
     ['12,3456', '', 'Enter at most 2 decimals.'],
     ['850,20', '-5', 'Enter it without a minus.'],
     ['1000', '1000.01', 'This is more than your baseline cash.'],

@@ -14,8 +14,8 @@ function isRegionMissing(): boolean {
 
 function areBalancesInvalid(): boolean {
   const { amount: baseline, problem } = MoneyField.read('OB_baseline');
-  if (baseline === null) {
-    refuseField('OB_baseline', problem ?? 'Enter the amount you own right now.');
+  if (!baseline) {
+    refuseField('OB_baseline', problem ?? 'Enter the amount you own right now. It can’t be 0.');
     return true;
   }
   const { amount: reserve, problem: reserveProblem } = MoneyField.read('OB_emergency');

@@ -14,8 +14,8 @@ import { applyFilters, captureFilters, type PresetFilters } from './presetFilter
 declare module '#core/eventBus' {
   interface Topics {
     /** The tour's copy of the workspace, to be written into. */
-    'ToolBar:CaptureFilters': { filters?: PresetFilters };
-    'ToolBar:RestoreFilters': PresetFilters | undefined;
+    'ToolBar:ProductTourCapture': { filters?: PresetFilters };
+    'ToolBar:ProductTourRestore': PresetFilters | undefined;
   }
 }
 
@@ -35,8 +35,8 @@ export class FilterPresets {
   #statusTimer = 0;
 
   constructor(private readonly service = new LumetoService()) {
-    EventBus.subscribe('ToolBar:CaptureFilters', (snapshot) => void (snapshot.filters = captureFilters()));
-    EventBus.subscribe('ToolBar:RestoreFilters', (filters) => filters && applyFilters(filters));
+    EventBus.subscribe('ToolBar:ProductTourCapture', (snapshot) => void (snapshot.filters = captureFilters()));
+    EventBus.subscribe('ToolBar:ProductTourRestore', (filters) => filters && applyFilters(filters));
     EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => {
       if (resources.includes('filterPresets')) void this.refresh({ silent: true });
     });

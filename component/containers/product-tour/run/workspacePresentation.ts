@@ -9,7 +9,7 @@ interface Chosen {
 }
 
 /** What areas write their own part into. */
-type Areas = Topics['BankSync:ProductTourCapture'] & Topics['Loans:ProductTourCapture'] & Topics['ToolBar:CaptureFilters'];
+type Areas = Topics['BankSync:ProductTourCapture'] & Topics['Loans:ProductTourCapture'] & Topics['ToolBar:ProductTourCapture'];
 
 const withId = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)].filter(({ id }) => id);
 const scrolledNow = () =>
@@ -42,7 +42,7 @@ export class WorkspacePresentation {
     this.guide = dataOf('#docsSideContainer[data-state="open"] [data-docs-guide-key][aria-current="page"]')?.docsGuideKey;
     EventBus.emit('BankSync:ProductTourCapture', this.areas);
     EventBus.emit('Loans:ProductTourCapture', this.areas);
-    EventBus.emit('ToolBar:CaptureFilters', this.areas);
+    EventBus.emit('ToolBar:ProductTourCapture', this.areas);
   }
 
   /** The stores hold the user's own data again. `drawn` waits until an area shows them. */
@@ -54,7 +54,7 @@ export class WorkspacePresentation {
       select?.parseOptions();
       select?.setValue(value);
     }
-    EventBus.emit('ToolBar:RestoreFilters', this.areas.filters);
+    EventBus.emit('ToolBar:ProductTourRestore', this.areas.filters);
     const atOnce = { animate: false, syncToolbarContext: false };
     await drawn(
       Promise.all([EventBus.emitAsync('Budget:CollapseRequested', atOnce), EventBus.emitAsync('Loans:CollapseRequested', atOnce)]),

@@ -17,9 +17,7 @@ declare module '#core/eventBus' {
 const idStart = 'review-prompt:';
 const lookMs = 1000;
 const isToastShown = () => document.querySelector('#notificationToast.is-visible') !== null;
-/** Whoever doesn't answer is asked again after the next sign-in. */
-const shownMs = 30_000;
-const shared = { eyebrow: 'Review Lumeto', duration: shownMs } as const;
+const shared = { eyebrow: 'Review Lumeto', duration: 0 } as const;
 
 /** Asks for a review, once in a session and never again after a no; leads there at once when a link asks for it. */
 export class ReviewPrompt {

@@ -494,7 +494,7 @@ test('what was invested by then is added to the opening balance with a press of 
   const restored = vi.fn();
   const stop = [
     EventBus.subscribe('ToolBar:ShowDays', ([day]) => void ($('#searchSpending').value = day)),
-    EventBus.subscribe('ToolBar:RestoreFilters', restored),
+    EventBus.subscribe('ToolBar:ProductTourRestore', restored),
   ];
   const open = async () => {
     EventBus.emit('Transaction:EditOpening', { brokerage: 'Alpaca' });

@@ -111,8 +111,8 @@ export class EditEngine {
     const entry = FinancialState.TRANSACTION.LIST.find(isBaselineIncome);
     if (!entry || (await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).includes(false)) return;
     EventBus.emit('BankSync:OpenCashflow');
-    const before: Topics['ToolBar:CaptureFilters'] = {};
-    EventBus.emit('ToolBar:CaptureFilters', before);
+    const before: Topics['ToolBar:ProductTourCapture'] = {};
+    EventBus.emit('ToolBar:ProductTourCapture', before);
     EventBus.emit('ToolBar:ShowDays', [entry.date]);
     // It may have been added since the notification.
     await Promise.all([EventBus.emitAsync('Financial:SpendingList'), EventBus.emitAsync('BrokerageCapital:Read')]);
@@ -124,7 +124,7 @@ export class EditEngine {
     this.editTransaction(row, amount > 0 ? { note, amount: sum } : undefined);
     if (this.#open)
       this.#open.leave = () => {
-        if (readToolbarFilters().search === entry.date) EventBus.emit('ToolBar:RestoreFilters', before.filters);
+        if (readToolbarFilters().search === entry.date) EventBus.emit('ToolBar:ProductTourRestore', before.filters);
       };
   }
 

@@ -13,11 +13,9 @@ const account = (accountId: string, institutionId: string, institutionName: stri
     timezone: 'UTC',
   }) as BankAccount;
 
-test('accounts of one bank are told apart by their names, or else by their number', () => {
+test('accounts of one bank are told apart by their number', () => {
   const all = [account('1', 'm', ' Monzo '), account('2', 'w', 'Wise'), account('3', 'm', 'Monzo'), account('4', 'x', '')];
   expect(all.map((each) => getAccountLabel(each, all))).toEqual(['Monzo 1', 'Wise account', 'Monzo 2', 'Connected account']);
-  const named = ['Current account', 'Everyday Saver'].map((accountName) => ({ ...account(accountName, 'b', 'Barclays'), accountName }));
-  expect(named.map((each) => getAccountLabel(each, named))).toEqual(['Barclays Current account', 'Barclays Everyday Saver']);
 });
 
 test('times are told in the account’s own zone, and what is not known in words', () => {

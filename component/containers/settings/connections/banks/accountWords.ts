@@ -1,4 +1,4 @@
-import { nameAmong, type BankAccount } from '#domain/banks';
+import type { BankAccount } from '#domain/banks';
 
 function format(value: string | null | undefined, timeZone: string, options: Intl.DateTimeFormatOptions): string {
   const time = Date.parse(value ?? '');
@@ -26,10 +26,10 @@ export function formatNextSync({ autoSyncEnabled, connectionActive, nextSyncAt, 
   return format(nextSyncAt, timezone || 'UTC', clock) || 'Being scheduled';
 }
 
-/** "Monzo account", or "Barclays Everyday Saver" beside others of that bank. */
-export function getAccountLabel(account: BankAccount, accounts: readonly BankAccount[]): string {
-  const name = account.institutionName.trim();
-  const siblings = accounts.filter(({ institutionId }) => institutionId === account.institutionId);
+/** Accounts of one bank are told apart by their number. */
+export function getAccountLabel({ accountId, institutionId, institutionName }: BankAccount, accounts: readonly BankAccount[]): string {
+  const name = institutionName.trim();
+  const siblings = accounts.filter((account) => account.institutionId === institutionId);
   if (siblings.length < 2) return name ? `${name} account` : 'Connected account';
-  return `${name || 'Connected account'} ${nameAmong(siblings, account)}`;
+  return `${name || 'Connected account'} ${siblings.findIndex((account) => account.accountId === accountId) + 1}`;
 }

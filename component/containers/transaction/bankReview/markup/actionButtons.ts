@@ -45,8 +45,6 @@ function linkedButtons({ bankImportId: id, ledgerLink, brokerageCandidates }: Ba
   return html`${remove}${actionButton(id, { ...(isSameKind && ledger !== 'LoanRepay' ? keep : update), isMain })}`;
 }
 
-const ignoreLabel = (meta: BankTransactionMeta) => (wasOnItsWay(meta) ? 'Leave out' : 'Ignore');
-
 export function actionButtons(row: BankReviewRow, ledger: LedgerKind, choices: ReviewChoices): Markup {
   const meta = row.lumetoBankTransaction;
   const { bankImportId: id, importState, ledgerLink } = meta;
@@ -62,9 +60,10 @@ export function actionButtons(row: BankReviewRow, ledger: LedgerKind, choices: R
 
   const isRecorded = ledgerLink !== null || importState === 'imported';
   const isImportable = canImport(meta) && !isRecorded;
+  const [no, yes] = wasOnItsWay(meta) ? ['Leave out', 'Add'] : ['Ignore', 'Add to ledger'];
   const ignore = {
     classes: 'bankSyncReviewIgnore',
-    label: ignoreLabel(meta),
+    label: no,
     title: 'Ignore transaction',
     description: 'Exclude this transaction from importing. You can restore it from bank history.',
     isDisabled: isRecorded,
@@ -77,7 +76,7 @@ export function actionButtons(row: BankReviewRow, ledger: LedgerKind, choices: R
   };
   const add = {
     classes: 'bankSyncReviewImport',
-    label: isRecorded ? 'Imported' : wasOnItsWay(meta) ? 'Add' : 'Add to ledger',
+    label: isRecorded ? 'Imported' : yes,
     description: describe(),
     isMain: !isLikelyCounted(meta),
     isDisabled: !isImportable,
@@ -86,10 +85,9 @@ export function actionButtons(row: BankReviewRow, ledger: LedgerKind, choices: R
 }
 
 export function mappingField(meta: BankTransactionMeta, ledger: LedgerKind, isWanted: boolean): Markup | string {
-  const { bankImportId: id, importState, mapping, ledgerLink } = meta;
+  const { bankImportId: id, importState, mapping } = meta;
   if (['imported', 'ignored', 'superseded'].includes(importState) || isKeepOnlyReview(meta, ledger)) return '';
-  const exception = ledgerLink ? '' : ` (“${ignoreLabel(meta)}” is for this one only)`;
-  return html`<label class="bankReviewMappingField" data-bank_review_mapping_host="${id}"><input class="checkbox" type="checkbox" data-bank_review_remember="${id}"${isWanted ? ' checked' : ''}${mapping.eligible ? '' : ' disabled'}>Use these choices for future matching transactions${exception}</label>`;
+  return html`<label class="bankReviewMappingField" data-bank_review_mapping_host="${id}"><input class="checkbox" type="checkbox" data-bank_review_remember="${id}"${isWanted ? ' checked' : ''}${mapping.eligible ? '' : ' disabled'}>Use these choices for future matching transactions</label>`;
 }
 
 const represented = 'This payment may already be represented by a connected brokerage account.';

@@ -3,7 +3,7 @@ import { formatLongDate } from '#core/dates';
 import { titleCase } from '#core/markup';
 import { UserState } from '#core/state/userState';
 import type { BankReviewReason, BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
-import { nameAmong, type BankAccount } from '#domain/banks';
+import type { BankAccount } from '#domain/banks';
 import { signOfCurrency } from '#domain/currencies';
 import { normaliseName } from '#domain/merchants';
 
@@ -105,13 +105,13 @@ export function displayMerchantName(name: string, { creditorName, debtorName }: 
   return isOneCase ? titleCase(raw) : raw;
 }
 
-/** "Monzo", or "Barclays Everyday Saver" beside others of that bank. */
+/** Of several accounts of a bank each has its number. */
 export function accountName(account: BankAccount | undefined, accounts: readonly BankAccount[]): string {
   if (!account) return 'Connected bank account';
   const name = account.institutionName.trim();
   const siblings = accounts.filter(({ institutionId }) => institutionId === account.institutionId);
   if (siblings.length < 2) return name || 'Connected bank account';
-  return `${name || 'Connected bank'} ${nameAmong(siblings, account, 'Account ')}`;
+  return `${name || 'Connected bank'} Account ${siblings.indexOf(account) + 1}`;
 }
 
 export function syncHealth(accounts: readonly BankAccount[]): string {
