@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { BASELINE, type LedgerEntry } from '#domain/ledger/entry';
 import { openTestApp } from '#server/testing/testApp';
 import { bindBook, firstWholeMonth, ledgerBook, rowsOf } from './book';
 import { addEntry } from './entries';
@@ -34,9 +34,15 @@ test.each([
   ['28th', ['01/03/2026', '03/02/2026', '28/01/2026'], 2026 * 12 + 1],
   ['1st', ['02/02/2026', '31/01/2026', '01/01/2026'], 2026 * 12],
   ['last day of a year', ['31/12/2025'], 2026 * 12],
+  ['3rd, in a file', ['02/02/2026', '03/01/2026'], 2026 * 12],
 ])('a ledger that begins on the %s knows its first whole month', (_day, dates, month) => {
   const rows = dates.map((date): LedgerEntry => ({ ledger: 'Spending', name: 'x', date, amount: 1, category: '' }));
   expect(firstWholeMonth(bindBook(rows))).toBe(month);
   const older = { ...rows[0], date: '15/10/2025', dpa: { start: '15/10/2025', total: 3, specific: 1 } } as LedgerEntry;
   expect(firstWholeMonth(bindBook([...rows, older])), 'with a purchase that was being paid off before').toBe(month);
+});
+
+test('whoever signs up on the 2nd begins there', () => {
+  const opening: LedgerEntry = { ledger: 'Income', name: BASELINE, category: BASELINE, date: '02/01/2026', amount: 1 };
+  expect(firstWholeMonth(bindBook([opening]))).toBe(2026 * 12 + 1);
 });

@@ -1,5 +1,6 @@
 import { dateOf, dayInMonth, makeDay, monthIndexOfDay, parseDay, yearOfMonth, type Day } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
+import { findOpeningDay } from '#domain/ledger/openingBalance';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { monthIndexOf } from '#domain/ledger/scope';
 import { remembered } from '#domain/remembered';
@@ -58,12 +59,15 @@ export const firstDay = remembered((book: LedgerBook): Day => {
 
 /**
  * The first month that the ledger knows from its first day on; Infinity in an empty ledger. Its first month of all
- * may hold no more than the last few days, and is no match for the others.
+ * may hold no more than the last few days, and is no match for the others. What is older than the opening balance came
+ * from a file, which may hold a whole month without a payment on the 1st.
  */
-export function firstWholeMonth(book: LedgerBook): number {
+export const firstWholeMonth = remembered((book: LedgerBook): number => {
   const day = firstDay(book);
-  return Number.isFinite(day) ? monthIndexOfDay(day) + Number(dateOf(day) > 1) : Infinity;
-}
+  if (!Number.isFinite(day)) return Infinity;
+  const month = monthIndexOfDay(day);
+  return month + Number(dateOf(day) > (findOpeningDay(book.get(month)!) === day ? 1 : 3));
+});
 
 /** Whether anything was entered for a month: later instalments come by themselves. */
 export function wasKept(book: LedgerBook, month: number): boolean {

@@ -54,7 +54,7 @@ const households: Record<string, Household> = {
     ],
   },
   'a month without income, after one that is known whole': {
-    entries: [...january, spent(3, 200, 'Food'), spent(9, 160, 'Food')],
+    entries: [...january, spent(3, 200, 'Food', { name: 'food shop' }), spent(9, 160, 'Food')],
     story: [
       'A month that cost more than it brought. £360.00 more was spent than came in. Food went over its budget.',
       'More was spent than came in. The month cost £360.00 more than it brought.',

@@ -1,5 +1,7 @@
 import { dateText, monthNames } from '#domain/dates';
+import { groupBy } from '#domain/groupBy';
 import { kindRules } from '#domain/ledger/kinds';
+import { normaliseName } from '#domain/merchants';
 import type { ReportFigure, ReportMetric, ReportPoint, ReportSection, ReportTone } from '#domain/monthlyReport';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { hasCardMovements, overspent, type MonthFacts } from './facts';
@@ -194,10 +196,11 @@ function activity({ facts }: Story): Section | null {
   };
 }
 
-function mostFrequent(names: readonly string[]): [name: string, count: number] {
-  const counts = new Map<string, number>();
-  for (const name of names) if (name) counts.set(name, (counts.get(name) ?? 0) + 1);
-  return [...counts].reduce((most, each) => (each[1] > most[1] ? each : most), ['', 0]);
+/** However they are written: somebody may type "tesco" today, and "Tesco" tomorrow. */
+function mostFrequent(names: readonly string[]): [name: string | undefined, count: number] {
+  const groups = [...groupBy(names.filter(Boolean), normaliseName).values()];
+  const [most = []] = groups.sort((one, other) => other.length - one.length);
+  return [most[0], most.length];
 }
 
 function nextFocus({ facts, money }: Story): Section {
