@@ -41,12 +41,17 @@ function isInOwnCurrency({ balance }: BankAccount): boolean {
   return balance.balances.every(({ balanceAmount }) => balanceAmount.currency === CODE);
 }
 
+/** Whether there is a reserve, and no linked account that tells of it. */
+export function isReserveUnlinked(accounts: readonly BankAccount[]): boolean {
+  return Number(FinancialState.REST_EASY.TOTALS.reserve) > 0 && !accounts.some(({ configuredCard }) => configuredCard === RESERVE);
+}
+
 /** Nothing of it is added by itself, and much waits, or it may be the reserve's. The card that it had may have left the settings. */
-export function findAccountWithoutCard({ chosenAccounts }: BankActivity): BankAccount | undefined {
+export function findAccountWithoutCard({ accounts, chosenAccounts }: BankActivity): BankAccount | undefined {
   const cards = [...UserState.CARDS.DEBIT, ...UserState.CARDS.CREDIT, RESERVE];
   const lacksCard = (each: BankAccount) => each.connectionActive && !cards.includes(each.configuredCard ?? '') && isInOwnCurrency(each);
-  const hasReserve = Number(FinancialState.REST_EASY.TOTALS.reserve) > 0;
-  return chosenAccounts.find((each) => lacksCard(each) && (hasReserve || countReview([each]) >= MANY));
+  const mayBeReserve = isReserveUnlinked(accounts);
+  return chosenAccounts.find((each) => lacksCard(each) && (mayBeReserve || countReview([each]) >= MANY));
 }
 
 /** Only the settings have an account's card. */

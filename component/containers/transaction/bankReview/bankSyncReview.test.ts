@@ -509,4 +509,13 @@ test('an account of which much waits asks for its card, also once that has left 
   FinancialState.REST_EASY.TOTALS = { reserve: 3000 };
   await news();
   expect(isAsked()).toBe(true);
+  records = [record('r9', 'Smith', '-200.00')];
+  records[0].lumetoBankTransaction.classification.category = '';
+  await news();
+  await open('Smith');
+  const isSavingsAsked = () => rowOf('Smith')!.textContent!.includes('Moved into your savings?');
+  expect(isSavingsAsked()).toBe(true);
+  accountCard = 'Rava Devi';
+  await news();
+  expect([isAsked(), isSavingsAsked()]).toEqual([false, false]);
 });

@@ -11,7 +11,7 @@ import type { BankReviewRow } from '#domain/bankRecords';
 import type { BankAccount } from '#domain/banks';
 import { BrokerageReview } from '../brokerageReview/brokerageReview';
 import type { LedgerViews } from '../views/ledgerViews';
-import { findAccountWithoutCard, renderAccountSummary, renderTabCounts } from './accountSummary';
+import { findAccountWithoutCard, isReserveUnlinked, renderAccountSummary, renderTabCounts } from './accountSummary';
 import { changeSource } from './decisions/decisionContext';
 import { RowFeedback } from './decisions/rowFeedback';
 import type { FormContext } from './markup/detailForm';
@@ -177,7 +177,9 @@ export class BankSyncReview {
   }
 
   #formContext(row: BankReviewRow): FormContext {
-    return { accountLabel: accountName(this.#accountOf(row), this.#activity.accounts), choices: this.#choices, loans: this.#loans };
+    const { accounts } = this.#activity;
+    const accountLabel = accountName(this.#accountOf(row), accounts);
+    return { accountLabel, entersSavings: isReserveUnlinked(accounts), choices: this.#choices, loans: this.#loans };
   }
 
   #render(): void {

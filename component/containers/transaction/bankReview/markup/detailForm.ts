@@ -108,7 +108,7 @@ function doubtNote({ lumetoBankTransaction: meta }: BankReviewRow): Markup | str
 /** None of the ledger's kinds is for money that was only put aside. */
 function savingsNote({ lumetoBankTransaction: { ledgerLink, classification } }: BankReviewRow, { ledger }: ReviewValues): Markup | string {
   const isUnknown = !ledgerLink && !classification.category && (ledger === 'Spending' || ledger === 'Income');
-  return isUnknown && FinancialState.REST_EASY.TOTALS.reserve
+  return isUnknown
     ? html`<p class="bankReviewOlder caption">
         ${ledger === 'Spending' ? 'Moved into your savings' : 'Back from your savings'}? Then ignore it, and enter it in Rava Devi.
       </p>`
@@ -119,12 +119,14 @@ function savingsNote({ lumetoBankTransaction: { ledgerLink, classification } }: 
 function bankNameNote({ creditorName, debtorName }: BankReviewRow, { ledger }: ReviewValues): Markup | string {
   const name = creditorName?.trim() || debtorName?.trim();
   return name && (ledger === 'CreditRepay' || ledger === 'LoanRepay')
-    ? html`<p class="bankReviewOlder caption">The bank calls it ${name}.</p>`
+    ? html`<p class="bankReviewOlder caption">The bank calls it ${name.replace(/\.$/, '')}.</p>`
     : '';
 }
 
 export interface FormContext {
   accountLabel: string;
+  /** Whether the user enters by hand what goes into the reserve. */
+  entersSavings: boolean;
   choices: ReviewChoices;
   loans: ReviewLoans;
 }
@@ -141,7 +143,7 @@ export function reviewDetails(row: BankReviewRow, context: FormContext): Markup 
 <p class="bankReviewContext caption">${accountLabel} · ${displayDate(recordDay(row))}</p>
 ${isFixed ? '' : html`<div class="bankReviewFields">${ledgerFields(row, values, context)}</div>`}
 ${isAsked ? '' : html`${mappingField(meta, values.ledger, choices.isRemembering(row))}${brokerageFields(meta, values.brokerage)}`}
-${isAsked ? '' : savingsNote(row, values)}${bankNameNote(row, values)}${olderNote(row)}${withdrawnNote(row)}${doubtNote(row)}
+${isAsked || !context.entersSavings ? '' : savingsNote(row, values)}${bankNameNote(row, values)}${olderNote(row)}${withdrawnNote(row)}${doubtNote(row)}
 <div class="bankReviewActions"><div class="bankReviewActionButtons" data-bank_review_action_host="${id}">${actionButtons(row, values.ledger, choices)}</div>
 <p class="bankReviewRowStatus" data-bank_review_status="${id}" role="status" aria-live="polite"></p></div>
 </div>`;
