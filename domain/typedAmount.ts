@@ -8,6 +8,8 @@ export interface AmountRules {
   /** The amount's, by its code: the sign of another one is refused. */
   currency: string;
   isSigned: boolean;
+  /** What to do with a minus where none is taken. */
+  noMinus?: string;
   /** How many decimals there may be. */
   places: number;
   /** The first amount that is too large. */
@@ -72,7 +74,7 @@ export function readTypedAmount(typed: string, rules: AmountRules): TypedAmount 
   const parts = splitNumber(number, rules);
   if (!parts) return refuse(rules.isRate ? 'Enter a rate such as 4.9.' : 'Enter an amount such as 1,234.56.');
   const [whole, decimals] = parts;
-  if (minus.trim() && !rules.isSigned) return refuse('Enter it without a minus.');
+  if (minus.trim() && !rules.isSigned) return refuse(rules.noMinus ?? 'Enter it without a minus.');
   if (isTwofold(number) && decimals === '' && !takesDecimalComma(rules.region)) {
     return refuse(`"${number}" can be read in two ways: write ${whole} or ${number.slice(0, -1)}.`);
   }

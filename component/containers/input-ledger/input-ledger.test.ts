@@ -345,6 +345,9 @@ test('what is missing is marked, what can’t be read gets a word, and nothing i
   await fillSpending('1.234');
   await userEvent.keyboard('{Enter}');
   expect(document.querySelector('.field-note')?.textContent).toContain('can be read in two ways');
+  await userEvent.clear(field('inputAmount'));
+  await userEvent.keyboard('-15{Enter}');
+  expect(document.querySelector('.field-note')?.textContent).toContain('a refund as Income');
   EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
   expect([document.querySelector('.field-note'), field('inputAmount').ariaInvalid]).toEqual([null, null]);
   await fillSpending('4');
@@ -510,6 +513,18 @@ test('a credit card’s bill that is typed as spending is named, and a shop’s 
   expect(warnings).toEqual([expect.stringMatching(/Amex is your credit card\. If this paid its bill, /)]);
 });
 
+test('what a linked bank has told of by the day before, and is typed again, is named', () => {
+  const typed: LedgerEntry = { ledger: 'Spending', name: 'Rent', category: 'Rent', amount: 980, date: '01/03/2026' };
+  const stamp = { bankImportId: 'a', accountLabel: 'Monzo', importedAt: '', importSource: 'automatic', userSeenAt: null };
+  const isNamed = (told: Partial<LedgerEntry>, date = typed.date) => {
+    FinancialState.TRANSACTION.LIST = [typed, { ...typed, name: 'Smith Lettings', lumetoBankTransaction: stamp, ...told, date }];
+    sayWhereItWent([{ ...typed, date }], {});
+    return warnings.splice(0).join().includes('as Smith Lettings: if you mean that payment, delete one');
+  };
+  expect([isNamed({}), isNamed({ amount: 98 }), isNamed({ lumetoBankTransaction: undefined })]).toEqual([true, false, false]);
+  expect(isNamed({}, today()), 'there may be two').toBe(false);
+});
+
 test('a refund goes back onto the credit card that paid, and says so', async () => {
   goOn();
   const bought: LedgerEntry = { ledger: 'Spending', name: 'Zara', category: 'Clothes', amount: 80, card: 'Amex', date: '02/03/2026' };
@@ -520,8 +535,8 @@ test('a refund goes back onto the credit card that paid, and says so', async () 
     { ...bought, card: 'Monzo' },
     { ...bought, amount: 40, dpa },
   ];
-  const cardOf = (amount: number, category = 'Refund') => findRefundedCard({ name: 'ZARA', amount, category, date: today() });
-  expect([cardOf(80), cardOf(81), cardOf(4), cardOf(80, 'Salary')]).toEqual(['Amex', '', '', '']);
+  const cardOf = (amount: number, category = 'Refund', date = today()) => findRefundedCard({ name: 'ZARA', amount, category, date });
+  expect([cardOf(80, 'Refund', bought.date), cardOf(81), cardOf(4), cardOf(80, 'Salary')]).toEqual(['Amex', '', '', '']);
   EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
   await userEvent.keyboard('Zara{Tab}80');
   pick('category', 'Refund');

@@ -5,6 +5,7 @@ import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { sendByEnter } from '#core/elements/lineOfText';
+import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
@@ -74,7 +75,10 @@ export class InputLedger extends Container {
     UiEvents.onClick('#applyDpa', () => PaymentSpread.apply());
     UiEvents.onClick('#useDpa', () => PaymentSpread.toggle());
     UiEvents.onClick('#closeDpa', () => PaymentSpread.reset());
-    UiEvents.onClick('.creditOutstandingCard', (_event, card) => this.#cards.choose(card));
+    UiEvents.onClick('.creditOutstandingCard', (_event, card) => {
+      this.#cards.choose(card);
+      this.#adding.beginNext();
+    });
     UiElement.onEvent(document, 'keydown', 'entryPanel', (event) => this.#panel.followKey(event, () => this.#close()));
     const main = document.querySelector('.main');
     if (main) this.#mainArea.observe(main);
@@ -89,6 +93,7 @@ export class InputLedger extends Container {
   #initialise(): void {
     SpentDateInput.begin();
     UiElement.getId('inputAmount').setInputBehaviour('num');
+    MoneyField.mark('inputAmount', { noMinus: 'Enter it without a minus, and a refund as Income.' });
     this.#loans.initialise();
     UiElement.getId('merchantRegion').addOptions(regionOptions());
     UiEvents.onChange('cardType', () => FundChoice.followCard(), 'change');

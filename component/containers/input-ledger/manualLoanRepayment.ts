@@ -90,7 +90,8 @@ export class ManualLoanRepayment {
     const date = SpentDateInput.getValue();
     const missing = [...(total > 0 ? [] : [regularId, overpaymentId]), ...(date ? [] : [SpentDateInput.id]), ...(loan ? [] : [selectId])];
     if (markInvalid(missing) || !loan) {
-      showTransactionWarning('Loan Payment Invalid', 'Choose an active loan and enter a regular repayment, an overpayment, or both.');
+      const choose = 'Choose an active loan and enter a regular repayment, an overpayment, or both.';
+      showTransactionWarning('Loan Payment Invalid', this.#loans.length > 0 ? choose : 'Add the loan first, under Loans.');
       return null;
     }
     return { loanId: loan.id, name: loan.name.trim() || 'Loan', amount: total, overpaymentAmount: overpayment, date };

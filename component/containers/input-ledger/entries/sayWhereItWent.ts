@@ -49,7 +49,7 @@ export function sayCountedTwice(rows: readonly LedgerEntry[], reply: object, tit
 export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): void {
   showStatus(rows[0]);
   if (sayCountedTwice(rows, reply)) return;
-  const message = describeBill(rows[0]) ?? describeHiddenRow(rows);
+  const message = describeBill(rows[0]) ?? describeTold(rows[0]) ?? describeHiddenRow(rows);
   if (message) sayAdded(message);
 }
 
@@ -58,6 +58,15 @@ function describeBill({ ledger, name, region }: LedgerEntry): string | null {
   const isCard = UserState.CARDS.CREDIT.some((card) => normaliseName(card) === normaliseName(name));
   if (ledger !== 'Spending' || !isCard || findMerchant(name, region || UserState.REGION || '')) return null;
   return `${name} is your credit card. If this paid its bill, delete it here, and add it as a Credit Repayment: else you still owe it.`;
+}
+
+/** Out of habit people type what a linked bank has told of. Of today it may still lack a second payment of the same amount. */
+function describeTold({ ledger, date, amount }: LedgerEntry): string | null {
+  const isEqual = (entry: LedgerEntry) => entry.ledger === ledger && entry.date === date && entry.amount === amount;
+  const told = listOf('transactions').find((entry) => entry.lumetoBankTransaction && isEqual(entry));
+  return told && date !== formatDate()
+    ? `Your bank has told of the same amount on that day, as ${told.name}: if you mean that payment, delete one of the two.`
+    : null;
 }
 
 /** The form has little room: "Metrolink added as Transport, 4 January." */
@@ -72,6 +81,7 @@ function showStatus({ ledger, name, category, date, amount, card }: LedgerEntry)
   // In words: whoever writes the month first would take 04/01 for a day in April.
   const day = date === formatDate() ? '' : `, ${dateText(parseDay(date)!)}`;
   const isAhead = parseDay(date)! > dayOf(new Date()) ? ', and counts already' : '';
-  requestAnimationFrame(() => status.text(`${name} added${times}${place}${day}${isAhead}.`));
+  const done = name === 'Emergency Fund' ? `Moved ${amount < 0 ? 'to' : 'from'} Main Account` : `${name} added`;
+  requestAnimationFrame(() => status.text(`${done}${times}${place}${day}${isAhead}.`));
   status.el?.animate({ opacity: [1, 1, 0], offset: [0, 0.95, 1] }, { duration: statusMs, fill: 'forwards' });
 }
