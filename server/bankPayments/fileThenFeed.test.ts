@@ -70,3 +70,28 @@ test('the opening balance goes on holding a payment that its banks tell of in an
   context.changes.commit(user.id, (raise) => changeDay(startWork(context, user.id, raise), argos, 20260601));
   expect(await disposable(), 'bought later after all').toBe(980);
 });
+
+test('what was chosen in a file holds for the bank’s own payments, but not against a loan that was entered since', async () => {
+  const { user, says, sync, pay, read, rows } = await openHousehold();
+  const file = { date: '05/04/2026', region: 'United Kingdom' };
+  const spending = { ...file, ledger: 'Spending', card: 'Monzo' };
+  const transactions = [
+    { ...spending, merchant: 'The Shoes', originalMerchant: 'THREE HORSESHOES LEEDS', amount: '20.00', category: 'Eating Out' },
+    { ...spending, merchant: 'NOVUNA', originalMerchant: 'NOVUNA', amount: '300.00', category: 'Other' },
+    { ...spending, ledger: 'CreditRepay', card: 'Amex', merchant: 'Amex', originalMerchant: 'NEWDAY', amount: '50.00', inFile: spending },
+  ];
+  const merchants = [{ text: 'THREE HORSESHOES LEEDS', name: 'The Shoes' }];
+  await user.post('/api/bulk-import/transactions', { transactions, merchants, keepsBalance: true });
+  const agreement = { name: 'Kitchen', amount: 12_000, duration: 40, deposit: 0, startDate: '20/04/2026', periods: [{ rate: 0 }] };
+  await user.post('/insert/loan/new', agreement);
+  await sync(15);
+  says.current = [pay('THREE HORSESHOES LEEDS', -10_00), pay('NOVUNA', -300_00), pay('NEWDAY', -60_00)];
+  await sync(0);
+  expect((await read()).map(({ lumetoBankTransaction: { classification } }) => classification.ledger)).toEqual(['LoanRepay']);
+  expect(await rows()).toEqual(
+    expect.arrayContaining([
+      ['Spending', 'The Shoes', 10],
+      ['CreditRepay', 'Amex', 60],
+    ]),
+  );
+});

@@ -133,7 +133,12 @@ export class Household {
           const hasOthers = accounts.some((each) => !each.isCredit && each.institutionName === institutionName);
           return hasOthers ? `${institutionName} credit card` : institutionName;
         });
-    return this.creditCards.map((card) => ({ card, names: [card, ...bankNames(card)] }));
+    const paidTo = this.store.prepare('SELECT payee FROM bill_payees WHERE user_id = ? AND card = ?').pluck();
+    return this.creditCards.map((card) => ({
+      card,
+      names: [card, ...bankNames(card)],
+      paidTo: paidTo.all(this.userId, card) as string[],
+    }));
   }
 
   private nameOthers(): NamedCard[] {

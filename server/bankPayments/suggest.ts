@@ -3,7 +3,7 @@ import { fitsPayment, mentions } from '#domain/ledger/bankPayments';
 import { namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from '#domain/ledger/cardMovements';
 import { REFUND } from '#domain/ledger/entry';
 import { saysLoan } from '#domain/loans';
-import { normaliseName } from '#domain/merchants';
+import { compactKey, normaliseName } from '#domain/merchants';
 import { statementOf } from '#server/core/database';
 import type { BankRecord } from './bankRecord';
 import { sideOf, type Household, type HouseholdAccount } from './household';
@@ -30,7 +30,7 @@ interface Guess {
 type Guesser = (payment: Payment) => Guess | null;
 
 /** The first that knows something of the payment has the word. */
-const ofMoneyOut: readonly Guesser[] = [guessByCard, guessByOwnMerchant, guessByLoan, guessByShop];
+const ofMoneyOut: readonly Guesser[] = [guessByCard, guessByLoan, guessByOwnMerchant, guessByShop];
 const ofMoneyIn: readonly Guesser[] = [guessByCard, guessByEarlierIncome, guessByPayer];
 
 /**
@@ -122,10 +122,13 @@ function findNamedLoan({ household, record, account, text }: Payment) {
   return named.find((each) => isDue(household, each, record)) ?? (saysLoan(text) ? named[0] : undefined);
 }
 
-/** What to call the other side of a payment, and whom the catalogue knows by that name. */
-function nameMerchant({ household, record }: Payment) {
-  const found = findMerchant(record.counterparty, household.region);
-  return { found, name: found?.merchant.name ?? readableName(record.counterparty) };
+/** What to call the other side of a payment, and whom the catalogue knows by that name. What it was called in a bank's file holds. */
+function nameMerchant({ household: { store, userId, region }, record: { counterparty } }: Payment) {
+  const found = findMerchant(counterparty, region);
+  const given = statementOf(store, 'SELECT name FROM file_merchants WHERE user_id = ? AND text_key = ?').pluck();
+  const name = given.get(userId, compactKey(counterparty)) as string | undefined;
+  if (name) return { found: found && { ...found, isSure: true }, name };
+  return { found, name: found?.merchant.name ?? readableName(counterparty) };
 }
 
 /** A shop's name may stand for its bank, and nobody buys there. */

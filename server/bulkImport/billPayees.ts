@@ -1,4 +1,3 @@
-import type { NamedCard } from '#domain/ledger/cardMovements';
 import type { Migration, Store } from '#server/core/database';
 import type { KeptPayment } from './filePayments';
 
@@ -26,9 +25,4 @@ export function rememberBillPayees(store: Store, userId: number, payments: reado
     forget.run(userId, payee);
     if (card) remember.run(userId, payee, card);
   }
-}
-
-export function addBillPayees(store: Store, userId: number, cards: readonly NamedCard[]): NamedCard[] {
-  const find = store.prepare('SELECT payee FROM bill_payees WHERE user_id = ? AND card = ?').pluck();
-  return cards.map((each) => ({ ...each, paidTo: find.all(userId, each.card) as string[] }));
 }

@@ -5,7 +5,7 @@ import { Household } from '#server/bankPayments/household';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { iconHashOf } from '#server/merchants/catalogue/catalogue';
-import { addBillPayees, billPayeesMigration } from './billPayees';
+import { billPayeesMigration } from './billPayees';
 import { filePaymentsMigrations } from './filePayments';
 import { importRows } from './importedRows';
 import { findKnownPayments } from './knownPayments';
@@ -57,8 +57,7 @@ export const bulkImport: Field = {
         const name = givenNameOf(textOf(merchant));
         return name ? [{ id: textOf(id), name }] : [];
       });
-      const { creditCards, others } = new Household(store, user.id).names;
-      return { resolutions, named, names: { creditCards: addBillPayees(store, user.id, creditCards), others } };
+      return { resolutions, named, names: new Household(store, user.id).names };
     });
   },
 };
