@@ -127,6 +127,22 @@ export function renameFundInRules(store: Store, userId: number, from: string, to
   return rename.run(to, userId, from).changes > 0;
 }
 
+/** What the user has filed a payee's last two payments under is what its rule says from then on. One alone may be an exception. */
+export function correctRules(store: Store, userId: number): void {
+  statementOf(store, CORRECT).run(userId);
+}
+
+const CORRECT = `
+  UPDATE bank_mappings SET choices = ifnull((
+    SELECT json_set(choices, '$.choices.merchant', max(name), '$.choices.category', max(category))
+    FROM (SELECT ledger, name, category FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
+          WHERE bank_records.user_id = bank_mappings.user_id AND account_id = bank_mappings.account_id
+            AND payee_key = bank_mappings.payee_key AND sign(amount) = direction AND role IS NULL AND entry_id IS NOT NULL
+          ORDER BY booked_on DESC LIMIT 2)
+    WHERE category != '' AND ledger = choices ->> '$.choices.ledger'
+    HAVING count(DISTINCT name || category) = 1), choices)
+  WHERE user_id = ?`;
+
 export function noteRuleUsed(store: Store, id: string, at: string): void {
   store.prepare('UPDATE bank_mappings SET match_count = match_count + 1, last_matched_at = ? WHERE id = ?').run(at, id);
 }

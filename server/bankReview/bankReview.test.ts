@@ -39,6 +39,32 @@ test('what is clear is imported, what isn’t is asked once and remembered', asy
   expect(await user.post(`/api/bank-sync/mappings/${mapping.id}/delete`)).toMatchObject({ mappings: [] });
 });
 
+test('what was remembered follows what the ledger says since, but for a single exception', async () => {
+  const { context, says, sync, pay, one, decide, user } = await openHousehold();
+  const rows = async (): Promise<Record<string, unknown>[]> => (await user.get('/api/transactions/bootstrap')).transaction;
+  const buy = async (pounds: number) => {
+    says.current = [...says.current, pay('J SMITH', -pounds * 100)];
+    await sync();
+    return (await rows()).find(({ amount }) => amount === pounds)?.id;
+  };
+  const edit = (id: unknown, updates: object) => user.post('/insert/edit', { id, tag: 'Spending', updates });
+
+  await buy(40);
+  await decide(await one(), 'import', { ...details, amount: '40.00', rememberMapping: true });
+  await edit((await rows())[0].id, { name: 'Smith & Son', category: 'Groceries' });
+  await edit(await buy(50), { category: 'Gifts' });
+  const ids = [await buy(60)];
+  const chosenFrom = context.changes.versions(user.id).transactions;
+  await user.post('/api/transaction/bulk', { ledger: 'Spending', operation: 'update', ids, updates: { category: 'Gifts' }, chosenFrom });
+  await buy(70);
+  expect((await rows()).map(({ name, category, amount }) => [amount, name, category]).sort()).toEqual([
+    [40, 'Smith & Son', 'Groceries'],
+    [50, 'Smith & Son', 'Gifts'],
+    [60, 'Smith & Son', 'Gifts'],
+    [70, 'Smith & Son', 'Gifts'],
+  ]);
+});
+
 test('the review is read page by page, the newest payments first', async () => {
   const { says, sync, pay, user } = await openHousehold();
   for (const name of ['A SMITH', 'B SMITH', 'C SMITH']) {

@@ -11,6 +11,7 @@ import {
 import type { StoredRows } from '#domain/ledger/replies';
 import { fromPence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
+import { correctRules } from '#server/bankPayments/payeeRules';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
@@ -135,7 +136,10 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
     if (isMerchants && isFiledAnew && rememberMerchant(store, userId, merchant)) raise('merchantMap');
     if (row.ledger === 'Spending') moveSubscriptionChoices(store, userId, [row], next);
     if (row.ledger === 'LoanRepay') raise('loans');
-    if (isImported(store, row.id)) raise('bankSync');
+    if (isImported(store, row.id)) {
+      correctRules(store, userId);
+      raise('bankSync');
+    }
     raise('transactions');
     record(edited, next);
   }
