@@ -486,14 +486,18 @@ test('a purchase typed days before its booking is offered, and never taken for g
   expect(await rows()).toHaveLength(1);
 });
 
-test('the card of an account’s first purchase is the account’s, and what else waits there is added', async () => {
-  const { user, accounts, says, pay, sync, read, decide, rows } = await openHousehold();
-  await user.post(`/api/bank-sync/accounts/${accounts.current}`, { configuredCard: null });
+test('the card of one payment is chosen for that one, as long as its account has none of its own', async () => {
+  const { user, accounts, says, pay, sync, read, decide } = await openHousehold();
+  const choose = (configuredCard: string | null) => user.post(`/api/bank-sync/accounts/${accounts.current}`, { configuredCard });
+  await choose(null);
   says.current.push(pay('SMITH BUILDERS', -4000), pay('TESCO STORES', -1250));
   await sync();
   const first = (await read()).find(({ creditorName }) => creditorName === 'SMITH BUILDERS')!;
-  await decide(first.lumetoBankTransaction, 'import', { ...details, amount: '40.00', rememberMapping: false });
-  says.current.push(pay('ALDI', -990));
+  await decide(first.lumetoBankTransaction, 'import', { ...details, card: 'Amex', amount: '40.00', rememberMapping: true });
+  expect((await read()).map(({ creditorName }) => creditorName)).toEqual(['TESCO STORES']);
+  await choose('Monzo');
+  says.current.push(pay('SMITH BUILDERS', -5000));
   await sync();
-  expect([await read(), (await rows()).map(([, name]: string[]) => name).sort()]).toEqual([[], ['Aldi', 'Smith', 'Tesco']]);
+  const { transaction } = await user.get('/api/transactions/bootstrap');
+  expect(transaction.map(({ card }: { card: string }) => card)).toEqual(['Monzo', 'Monzo', 'Monzo']);
 });

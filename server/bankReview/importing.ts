@@ -14,7 +14,6 @@ import { findRule, nothingToRemember, saveRule, type RuleState } from '#server/b
 import { suggest } from '#server/bankPayments/suggest';
 import { readSurroundings } from '#server/bankPayments/surroundings';
 import type { Work } from '#server/bankPayments/work';
-import { learnCard } from '#server/banks/accounts';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
@@ -40,7 +39,6 @@ export function importByHand(work: Work, record: BankRecord, request: Request): 
   if (!row) updateRecord(work, record, { keptApart: keepFromBrokerages(work.household, record) });
   const mapping = request.rememberMapping === true ? remember(work, record, choices, request.inHand) : undefined;
   if (!row && request.rememberMapping === false) refuseToRemember(work, record, choices);
-  if (!row && choices.ledger === 'Spending') learnCard(work, record.accountId, choices.card, request.inHand);
   reconsider(work, record);
   return { ...result, ...(mapping && { mapping }) };
 }
@@ -153,8 +151,9 @@ function refuseToRemember(work: Work, record: BankRecord, choices: RowChoices): 
 function rememberChoices({ context, userId, household }: Work, record: BankRecord, choices: RowChoices, state: RuleState): void {
   const { ledger, category, region, sinkingFund, action, loanId, card } = choices;
   const merchant = ledger === 'LoanRepay' ? (household.loans.find(({ id }) => id === loanId)?.name ?? '') : choices.name;
-  // The account may get another card: then its payments go there.
-  const isOwnCard = card === '' || card === household.accounts.get(record.accountId)?.card;
+  // The account may get another card, or its first one: then its payments go there.
+  const ownCard = household.accounts.get(record.accountId)?.card ?? (ledger === 'Spending' ? card : null);
+  const isOwnCard = card === '' || card === ownCard;
   const said = { ledger, merchant, category, region, ...(isOwnCard ? {} : { card }), sinkingFund, action, loanId };
   saveRule(context.store, userId, record, outcomes[ledger], { choices: said }, state);
 }

@@ -8,7 +8,6 @@ import { holdUntyped } from '#server/bankPayments/holdUntyped';
 import { Household } from '#server/bankPayments/household';
 import { matchWaiting } from '#server/bankPayments/matchAgain';
 import { releaseUndecided } from '#server/bankPayments/savings';
-import type { Work } from '#server/bankPayments/work';
 import { readMappings } from '#server/bankReview/mappings';
 import { countRecords } from '#server/bankReview/reviewList';
 import type { Raise } from '#server/core/changes';
@@ -219,13 +218,6 @@ export function changeBankAccount(
   if (typeof autoSyncEnabled !== 'boolean') throw new Refusal('This setting could not be read.');
   change(store, userId, accountId, 'auto_sync', Number(autoSyncEnabled));
   change(store, userId, accountId, 'next_sync_at', autoSyncEnabled ? nextSync(context.now()) : null);
-}
-
-/** With its first purchase an account gets the card that the user has chosen for that. */
-export function learnCard({ context, userId, raise }: Work, accountId: string, configuredCard: string, inHand: unknown): void {
-  const account = readBankAccounts(context.store, userId).find((each) => each.accountId === accountId);
-  if (account?.connectionActive && account.configuredCard === null)
-    changeBankAccount(context, userId, accountId, { configuredCard, inHand }, raise);
 }
 
 type Column = 'configured_card' | 'timezone' | 'auto_sync' | 'auto_import' | 'next_sync_at';

@@ -8,9 +8,6 @@ import { currencyOfRegion } from '#domain/currencies';
 import type { BankActivity } from './records/bankActivity';
 import { accountBalance, accountName, syncHealth } from './records/recordWords';
 
-/** More than somebody would want to decide about one by one. */
-const MANY = 5;
-
 /** Above the list: which account it is about, and how that stands. */
 export function renderAccountSummary(activity: BankActivity): void {
   const { accounts, chosenAccounts, accountId } = activity;
@@ -46,12 +43,12 @@ export function isReserveUnlinked(accounts: readonly BankAccount[]): boolean {
   return Number(FinancialState.REST_EASY.TOTALS.reserve) > 0 && !accounts.some(({ configuredCard }) => configuredCard === RESERVE);
 }
 
-/** Nothing of it is added by itself, and much waits, or it may be the reserve's. The card that it had may have left the settings. */
+/** Nothing of it is added by itself, and something waits, or it may be the reserve's. The card that it had may have left the settings. */
 export function findAccountWithoutCard({ accounts, chosenAccounts }: BankActivity): BankAccount | undefined {
   const cards = [...UserState.CARDS.DEBIT, ...UserState.CARDS.CREDIT, RESERVE];
   const lacksCard = (each: BankAccount) => each.connectionActive && !cards.includes(each.configuredCard ?? '') && isInOwnCurrency(each);
   const mayBeReserve = isReserveUnlinked(accounts);
-  return chosenAccounts.find((each) => lacksCard(each) && (mayBeReserve || countReview([each]) >= MANY));
+  return chosenAccounts.find((each) => lacksCard(each) && (mayBeReserve || countReview([each]) > 0));
 }
 
 /** Only the settings have an account's card. */

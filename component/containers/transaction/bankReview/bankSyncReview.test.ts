@@ -493,11 +493,11 @@ test('whether the opening balance is without a payment that was on its way is as
   expect(button('Shell', 'Add to ledger')).toBeDefined();
 });
 
-test('an account of which much waits asks for its card, also once that has left the settings', async () => {
+test('an account of which something waits asks for its card, also once that has left the settings', async () => {
   const isAsked = () => !document.getElementById('bankCardNotice')!.hidden;
-  records = ['4', '5', '6', '7', '8'].map((id) => record(`r${id}`, `Shop ${id}`, '-5.00'));
+  records = [record('r4', 'Shop 4', '-5.00')];
   await news();
-  await vi.waitFor(() => expect(names()).toContain('Shop 8'));
+  await vi.waitFor(() => expect(names()).toContain('Shop 4'));
   expect(isAsked()).toBe(false);
   accountCard = 'Renamed since';
   await news();

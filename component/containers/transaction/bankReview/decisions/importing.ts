@@ -75,6 +75,4 @@ export async function importRecord(context: DecisionContext, row: BankReviewRow,
     EventBus.emit('Notification:Show', { eyebrow: 'Bank Activity', title: 'Already In Your Ledger', message, tone: 'warning' });
   } else sayIfNotRemembered(request.rememberMapping, reply.mapping);
   await settleRecord(context, row, reply, describe(reply, request));
-  // With it the account may have got its card, and others their place.
-  if (!choices.cardOf(row)) await activity.refresh();
 }
