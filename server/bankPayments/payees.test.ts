@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { payeeKey } from './payees';
+import { payeeKey, readableName } from './payees';
 import { openHousehold } from './testing/bankHousehold';
 
 test.each([
@@ -9,6 +9,17 @@ test.each([
   ['CHECK PAID #1042', ''],
   ['CHECK INTO CASH', 'check into cash'],
 ])('later payments of %s are known by “%s”', (counterparty, key) => expect(payeeKey(counterparty)).toBe(key));
+
+test.each([
+  ['SUMUP *RED LION', 'Red Lion'],
+  ['ZETTLE_*KILN & CLAY', 'Kiln & Clay'],
+  ['M&S SIMPLY FOOD', 'M&S Simply Food'],
+  ["SAINSBURY'S", "Sainsbury's"],
+  ['WAGAMAMA.CO.UK', 'Wagamama.co.uk'],
+  ['J.P. MORGAN-SMITH', 'J.P. Morgan-Smith'],
+  ['ACME* 4K2HS81', 'Acme* 4k2hs81'],
+  ['Café de Flore', 'Café de Flore'],
+])('%s is %s in the ledger', (said, name) => expect(readableName(said)).toBe(name));
 
 test('whom one cheque has paid says nothing of the next one', async () => {
   const { user, says, pay, sync, one, decide, rows } = await openHousehold();

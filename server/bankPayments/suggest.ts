@@ -8,8 +8,8 @@ import { statementOf } from '#server/core/database';
 import type { BankRecord } from './bankRecord';
 import { sideOf, type Household, type HouseholdAccount } from './household';
 import { chooseLoan, findOpenLoan, hasRefusedLoan, isDue } from './lenders';
-import { readableName } from './merchants';
 import { findRule, type RememberedChoices } from './payeeRules';
+import { readableName } from './payees';
 import { suggestRow, type Suggestion } from './suggestedRow';
 
 /** A payment, and what its text says by itself. */
