@@ -19,9 +19,10 @@ export function holdUntyped(context: ServerContext, userId: number, accountId: s
   const work = startWork(context, userId, raise);
   const account = work.household.accounts.get(accountId);
   const countedOn = readCountedDay(store, userId);
-  if (!account?.card || countedOn === null || findFormerAccount(store, userId, accountId)) return;
+  if (!(account?.card || account?.isSavings) || countedOn === null || findFormerAccount(store, userId, accountId)) return;
   const since = addDays(countedOn, 1);
   if (store.prepare(COUNT_SINCE).run({ userId, accountId, since }).changes === 0) return;
+  if (account.isSavings) return void store.prepare(COUNT_SAVED).run(userId, accountId, since);
   const held = store.prepare(HOLD).pluck().all(userId, accountId, since) as string[];
   if (held.length === 0) return;
   joinTyped(work, held);
@@ -32,6 +33,11 @@ export function holdUntyped(context: ServerContext, userId: number, accountId: s
 const COUNT_SINCE = `
   UPDATE bank_accounts SET imports_from = @since
   WHERE user_id = @userId AND id = @accountId AND imports_from >= @since AND last_success_at IS NOT NULL`;
+
+/** The reserve follows savings by itself, and knows what was typed there. */
+const COUNT_SAVED = `
+  UPDATE bank_records SET import_state = iif(import_state = 'baseline', 'new', import_state), opening = NULL, reserve_id = NULL
+  WHERE user_id = ? AND account_id = ? AND valued_on >= ? AND opening IS NOT NULL`;
 
 const HOLD = `
   UPDATE bank_records SET import_state = 'held', opening = NULL

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { dayOf, formatDay } from '#domain/dates';
 import { addOpeningBalance } from '#server/ledger/opening';
+import { linkAccount } from '#server/testing/linkedAccount';
 import { details, openHousehold } from './testing/bankHousehold';
 
 /** Somebody with £2,000.00 to spend and £3,000.00 put aside, both at one bank. */
@@ -32,6 +33,8 @@ test('all that linked savings book moves the reserve, and the main account is ri
   // Many a standing order bears one's own name.
   says.current.push(pay('ADA SMITH', -20_000));
   says.saver.push(pay('ADA SMITH', 20_000), pay('GROSS INTEREST', 241), pay('ZINSEN JANUAR', 100));
+  // The reserve had it when the account was linked.
+  says.saver.push(pay('ADA SMITH', 5000, { bookedOn: 20260428, valuedOn: 20260428 }));
   await sync();
   expect([await figures(), await read()]).toEqual([[1800, 3203.41, 3.41], []]);
   says.saver.push(pay('BARCLAYS', -5000));
@@ -56,6 +59,19 @@ test('a deposit that was typed is the same money, and one that was deleted stays
   await user.post('/delete/restEasy', { id: entries[0].id });
   await sync();
   expect(await figures()).toEqual([2000, 3000, 0]);
+});
+
+test('savings that are linked later bring what they have booked since the opening balance, and nobody has typed', async () => {
+  const { context, user, says, pay, sync, figures, put, read } = await open();
+  await sync();
+  says.current.push(pay('MARCUS', -5000));
+  says.marcus = [pay('ADA SMITH', 20_000), pay('ADA SMITH', 5000), pay('GROSS INTEREST', 241)];
+  await user.post('/insert/restEasy', { entryKey: 'mine', amount: 200, name: 'Emergency Fund', date: formatDay(dayOf(context.now())) });
+  await sync(20);
+  const marcus = linkAccount(context, user.id, { id: 'marcus', bank: 'Marcus' });
+  await sync();
+  await put('Rava Devi', marcus);
+  expect([await figures(), await read()]).toEqual([[1750, 3252.41, 2.41], []]);
 });
 
 test('savings that the main account includes move nothing, and what was booked stays as it is when the choice changes', async () => {
