@@ -27,6 +27,14 @@ function begin() {
     'American Express Gold': { balance: -30_000, transactions: [] },
   };
   const today = (): Day => dayOf(new Date(time));
+  const seen = new Map<number, string>();
+  /** What a window has read holds as long as it hears of no later version. */
+  const expectFresh = async () => {
+    const version = context.changes.versions(user.id).transactions;
+    const rows = JSON.stringify((await user.get('/api/transactions/bootstrap')).transaction);
+    expect(rows).toBe(seen.get(version) ?? rows);
+    seen.set(version, rows);
+  };
   return {
     user,
     accounts,
@@ -70,6 +78,7 @@ function begin() {
     async read(days: number): Promise<void> {
       time += days * DAY_MS;
       await syncAccounts(context, async (bank) => structuredClone(accounts[bank]));
+      await expectFresh();
     },
     /** Owed on Amex and on Barclaycard, and the main account. */
     async standing(): Promise<number[]> {
@@ -424,6 +433,17 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
       choose(credit, 'Amex');
     },
     [0, 0, 5000],
+  ],
+  [
+    'it says what may still be spent',
+    async ({ link, choose, pay, read, accounts }) => {
+      accounts['American Express'].balance = 120_000;
+      choose(link('American Express'), 'Amex');
+      await read(0);
+      pay('American Express', 'TESCO', -1000);
+      await read(1);
+    },
+    [10, 0, 5000],
   ],
   [
     'next month’s bill was typed ahead',

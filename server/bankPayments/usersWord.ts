@@ -30,8 +30,8 @@ function correctWord({ store }: Household, id: number, missing: Pence): void {
 }
 
 /**
- * Some purchases were in somebody's word already, though their bank tells of them only now: what they had typed by then, and what explains
- * why their word was higher than the bank's. Belongs before the payments that were `added` are joined with rows.
+ * Somebody's word may be ahead of their bank's balance: what the bank tells next was in there already, up to that sum, if it was paid by that
+ * day or typed before. Belongs before the payments that were `added` are joined with rows.
  */
 export function keepWord(household: Household, accountId: string, added: readonly string[]): void {
   const { store, userId, accounts } = household;
@@ -41,34 +41,19 @@ export function keepWord(household: Household, accountId: string, added: readonl
   const isLater = cameAfter({ id: word.id, date: formatDay(word.day) });
   const untold = findUntold(household, card, added);
   const [later, earlier] = [true, false].map((is) => untold.filter((row) => isLater(row) === is).map(newDebtOf));
-  const news = selectRecords(store, 'WHERE import_id IN (SELECT value FROM json_each(?))', JSON.stringify(added))
-    .map(({ amount, valuedOn }) => ({ pence: -amount, valuedOn }))
-    .filter(({ pence }) => !takeOne(later, pence));
-  const typed = news.filter(({ pence }) => takeOne(earlier, pence));
-  const others = news.filter((each) => each.valuedOn <= word.day && !typed.includes(each)).map(({ pence }) => pence);
-  const gap = store.prepare(GAP).pluck().get({ id: word.id }) as Pence | null;
-  const typedPence = sumOf(typed.map(({ pence }) => pence));
+  const told = selectRecords(store, 'WHERE import_id IN (SELECT value FROM json_each(?))', JSON.stringify(added))
+    .filter(({ amount }) => !takeOne(later, -amount))
+    .filter(({ amount, valuedOn }) => takeOne(earlier, -amount) || valuedOn <= word.day);
+  const pence = -sumOf(told.map(({ amount }) => amount));
+  const ahead = store.prepare(AHEAD).pluck().get({ id: word.id }) as Pence | null;
   // Without a balance of the bank's own nobody knows better.
-  const known = gap === null ? others : explain(others, gap - typedPence);
-  correctWord(household, word.id, -typedPence - sumOf(known));
+  correctWord(household, word.id, -(ahead === null ? pence : middleOf(0, pence, ahead)));
 }
 
-/** Purchases that add up to a sum, or else as many as go into it: the bank may tell of the rest tomorrow. */
-function explain(purchases: readonly Pence[], sum: Pence): readonly Pence[] {
-  const exact = findSum(purchases.slice(0, 12), sum);
-  if (exact) return exact;
-  let rest = sum;
-  return purchases.filter((pence) => pence > 0 && pence <= rest && (rest -= pence) >= 0);
-}
-
-function findSum([first, ...others]: readonly Pence[], sum: Pence): readonly Pence[] | null {
-  if (sum === 0 || first === undefined) return sum === 0 ? [] : null;
-  const rest = findSum(others, sum - first);
-  return rest ? [first, ...rest] : findSum(others, sum);
-}
+const middleOf = (...three: Pence[]): Pence => three.sort((one, other) => one - other)[1];
 
 /** By how much somebody's word is still higher than what the bank's balances say. */
-const GAP = `
+const AHEAD = `
   SELECT (SELECT pence FROM balances_before WHERE user_id = word.user_id AND account_id = word.account_id AND told_by IS NULL
           GROUP BY pence ORDER BY count(*) DESC, min(id) LIMIT 1) - word.pence
   FROM balances_before AS word WHERE told_by = @id`;
