@@ -66,19 +66,13 @@ function pricesThatComeAgain<Paid extends Payment>(payments: readonly Paid[], fe
   return contracts;
 }
 
-/** By chance a coffee comes on one weekday for some weeks, whatever it costs. */
-function contractStepOf(payments: readonly Payment[], fewest: number): Step | undefined {
-  const step = stepOf(payments, fewest);
-  return step && paymentsPerMonth(step) > 2 && payments.length < RECENT_PAYMENTS ? undefined : step;
-}
-
 /** What has another category is something else, whatever it costs. */
 function pricesOf<Paid extends Payment>(payments: readonly Paid[], fewest: number): Price<Paid>[] {
   const categories = [...new Set(payments.map(({ category }) => category))];
   // One number for price and category is found much sooner than a text.
   const prices = groupBy(payments, ({ pence, category }) => pence * categories.length + categories.indexOf(category));
   const found = [...prices.values()]
-    .map((price) => ({ payments: price, step: contractStepOf(price, fewest) }))
+    .map((price) => ({ payments: price, step: stepOf(price, fewest) }))
     .flatMap((price) => splitByDate(price, fewest));
   const shopping = found.flatMap((price) => (price.step ? [] : price.payments)).filter((payment) => !isSubscription(payment));
   return found.map((price) => (price.step && isByChance(price, shopping) ? { payments: price.payments } : price));
@@ -126,7 +120,7 @@ function dueFor<Paid extends Payment>(payment: Paid, contracts: readonly Open<Pa
 /** All of these as one contract, if they keep its days. */
 function billOf<Paid extends Payment>(payments: readonly Paid[], fewest: number): Contract<Paid>[] {
   const recent = payments.slice(0, RECENT_PAYMENTS);
-  const step = contractStepOf(recent, fewest);
+  const step = stepOf(recent, fewest);
   if (!step) return [];
   // The week's shopping keeps its day, but never costs the same again, and seldom about as much for long.
   const comesAgain = new Set(recent.map(({ pence }) => pence)).size < recent.length;

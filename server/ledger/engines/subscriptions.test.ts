@@ -110,15 +110,19 @@ test.each<[string, Payments, string[]]>([
   expect(items.map(({ lastAmount, state }) => `${lastAmount} ${state}`)).toEqual(expected);
 });
 
-test('a chemist’s bill each month is shopping, a gym’s isn’t, and gas costs what it costs', () => {
+test('a chemist’s bill each month is shopping, and so are three coffees on Mondays; a gym’s isn’t, nor gas, nor the week’s rent', () => {
   const monthly = (category: string, ...sums: number[]) =>
     bookOf(...sums.map((amount, index) => [formatDay(addMonths(20261210, -index)), amount, category] as [string, number, string]));
+  const weekly = (category: string, ...sums: number[]) =>
+    bookOf(...sums.map((amount, index) => [formatDay(addDays(20261214, -7 * index)), amount, category] as [string, number, string]));
   const count = (book: ReturnType<typeof bookOf>) => subscriptions(book, [], today, ['Health']).length;
   expect([
     count(monthly('Health', 15.3, 31.2, 8.9, 22.4)),
     count(monthly('Health', 29.99, 29.99, 27.99, 27.99)),
     count(monthly('Gas', 15.3, 31.2, 8.9, 22.4)),
-  ]).toEqual([0, 1, 1]);
+    count(weekly('Health', 3.95, 4.15, 3.95)),
+    count(weekly('Rent', 175, 175, 175)),
+  ]).toEqual([0, 1, 1, 0, 1]);
 });
 
 test('who cancels one of three contracts, and then another one, keeps the third', () => {

@@ -4,7 +4,7 @@ import type { SubscriptionFlag, SubscriptionState } from '#domain/ledger/entry';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import type { LedgerBook } from '../book';
-import { hasEnded, MOST_MOVED_DAYS, RECENT_PAYMENTS } from './contractSteps';
+import { hasEnded, MOST_MOVED_DAYS, paymentsPerMonth, RECENT_PAYMENTS } from './contractSteps';
 import { costPerMonth, without, type Contract } from './contracts';
 import { chargedBy, contractsByMerchant, habitOf, paymentsByMerchant, type Paid } from './contractsInLedger';
 
@@ -39,9 +39,11 @@ export function subscriptions(
   today: Day,
   flexible: readonly string[] = [],
 ): Subscription[] {
-  const isShopping = ({ payments }: Contract<Paid>): boolean => {
+  const isShopping = ({ payments, step }: Contract<Paid>): boolean => {
     const recent = payments.slice(0, RECENT_PAYMENTS).map(({ pence }) => pence);
-    return flexible.includes(payments[0].entry.category) && new Set(recent).size * 2 > recent.length;
+    // By chance a coffee comes on one weekday for some weeks.
+    const isNewHabit = paymentsPerMonth(step) > 2 && recent.length < RECENT_PAYMENTS;
+    return flexible.includes(payments[0].entry.category) && (isNewHabit || new Set(recent).size * 2 > recent.length);
   };
   const choicesByMerchant = groupBy(allChoices, ({ merchant, region }) => `${merchant}\n${region}`);
   return [...contractsByMerchant(book)]
