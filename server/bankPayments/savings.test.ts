@@ -74,7 +74,7 @@ test('savings that are linked later bring what they have booked since the openin
   expect([await figures(), await read()]).toEqual([[1750, 3252.41, 2.41], []]);
 });
 
-test('savings that the main account includes move nothing, and what was booked stays as it is when the choice changes', async () => {
+test('savings bring what they have booked once somebody says where they belong, and that stays as it is when the choice changes', async () => {
   const { says, pay, sync, figures, put } = await open();
   const save = async () => {
     says.current.push(pay('BARCLAYS SAVER', -20_000));
@@ -84,10 +84,12 @@ test('savings that the main account includes move nothing, and what was booked s
   };
   expect(await save()).toEqual([2000, 3000, 0]);
   await put('Rava Devi');
-  expect(await figures()).toEqual([2000, 3000, 0]);
-  expect(await save()).toEqual([1800, 3200, 0]);
+  expect(await figures()).toEqual([1800, 3200, 0]);
+  expect(await save()).toEqual([1600, 3400, 0]);
   await put('Barclays');
-  expect(await save()).toEqual([1800, 3200, 0]);
+  expect(await save()).toEqual([1600, 3400, 0]);
+  await put('Rava Devi');
+  expect(await figures()).toEqual([1600, 3400, 0]);
 });
 
 test('Rava Devi chosen for the wrong account leaves nothing behind once that has its card', async () => {

@@ -204,7 +204,8 @@ export function changeBankAccount(
     configureCard(store, userId, accountId, configuredCard);
     if (account.configuredCard !== configuredCard) {
       holdMissed(store, userId, accountId, raise);
-      releaseUndecided(store, userId, accountId, raise);
+      // An account without a card has decided nothing yet: all that it has booked since the opening balance counts.
+      if (account.configuredCard !== null) releaseUndecided(store, userId, accountId, raise);
       holdUntyped(context, userId, accountId, raise);
       if (configuredCard !== null && configuredCard !== RESERVE) correctCard(context, userId, account, raise);
     }
