@@ -1,5 +1,6 @@
 import { toPence, type Pence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
+import { readCountedDay } from '#server/ledger/opening';
 import { findRecord, hasDoubtfulDate, type BankQuestion, type BankRecord } from './bankRecord';
 import { findCapitalOf } from './brokerages';
 import { askFirst, isOpen, setFate, updateRecord } from './fate';
@@ -102,8 +103,16 @@ function placeUnmatched(work: Work, record: BankRecord): void {
     return setFate(work, record, { is: 'open', isReady });
   }
   if (hasDoubtfulDate(record)) return askFirst(work, record, aboutItsDay);
+  if (mayBeInOpening(work, record)) updateRecord(work, record, { asksUser: 1, opening: 'unsure' });
   if (record.asksUser) return setFate(work, record, { is: 'open' });
   placeBooked(work, record, suggestion, importsByItself);
+}
+
+/** It was paid by the day on which the opening balance was counted, and its bank shows it only now that it is booked. */
+function mayBeInOpening({ context, userId, household }: Work, { accountId, valuedOn, bookedOn, pendingOn }: BankRecord): boolean {
+  const countedOn = readCountedDay(context.store, userId) ?? 0;
+  const isDebit = household.debitCards.includes(household.accounts.get(accountId)?.card ?? '');
+  return isDebit && pendingOn === null && valuedOn <= countedOn && bookedOn > countedOn;
 }
 
 /** Nothing else is in question: the review asks for the day by itself. */

@@ -114,3 +114,18 @@ test.each(Object.keys(cases))('a bill that was on its way when its bank was link
     expect([await mainAccount(), await read()]).toEqual([1000 - 400 * (others + counted), []]);
   }
 });
+
+test('of what was paid by the day of the opening balance, and a bank shows only once it is booked, only the user knows whether that includes it', async () => {
+  const { context, user, says, pay, sync, read } = await openHousehold();
+  addOpeningBalance(context, user.id, { baseline: 100_000, reserve: 0 });
+  const [shown, hidden, atOnce] = ['TESCO', 'BOOTS', 'SHELL'].map((shop) => pay(shop, -1000));
+  const later = { bookedOn: 20260506 };
+  says.current = [{ ...shown, status: 'pending' }, atOnce];
+  await sync(0);
+  says.current = [{ ...shown, ...later }, { ...hidden, ...later }, atOnce];
+  says.credit = [pay('BOOTS', -2000, later)];
+  await sync();
+  const reviewReasons = ['dated_ahead'];
+  expect(await read()).toMatchObject([{ creditorName: 'BOOTS', lumetoBankTransaction: { classification: { reviewReasons } } }]);
+  expect((await user.get('/api/financial/summary')).disposable).toBe(980);
+});

@@ -486,7 +486,7 @@ test('whether the opening balance is without a payment that was on its way is as
   records[0].lumetoBankTransaction.classification = { ...classification, reviewReasons: ['dated_ahead'] };
   await news();
   await open('Brixton');
-  expect(rowOf('Brixton')!.textContent).toContain('Add it only if your opening balance is without it.');
+  expect(rowOf('Brixton')!.textContent).toContain('includes this payment already, leave it out.');
   button('Brixton', 'Leave out').click();
   await vi.waitFor(() => expect(sent.map(([path]) => path)).toEqual([expect.stringContaining('r1/ignore')]));
   await open('Shell');

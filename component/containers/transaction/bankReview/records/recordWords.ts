@@ -39,7 +39,7 @@ const doubts: Record<BankReviewReason, string> = {
   pending_match_ambiguous: 'Check which pending payment this one settles.',
   repayment_ambiguity: 'Check whether this repays a card, or is money that came back.',
   shown_again: 'The bank had taken this payment back, and shows it again.',
-  dated_ahead: 'This was on its way when you linked the bank. Add it only if your opening balance is without it.',
+  dated_ahead: 'If your opening balance includes this payment already, leave it out.',
 };
 
 function describeReview({ reconciliation, ledgerLink, brokerageCandidates, classification, asksAmount }: BankTransactionMeta): string {
