@@ -20,6 +20,7 @@ test.each([
 test.each([
   ['TESCO STORES 3124', 'Tesco', true],
   ['COSTA LONDON 43011', 'Costa Coffee', false],
+  ['TESCO PFS 4028', 'Tesco Petrol', true],
   ['CO-OP GROUP 0123', 'Co-op', false],
   ['EE', 'EE', true],
 ])('a bank’s “%s” is %s', (text, name, isSure) =>

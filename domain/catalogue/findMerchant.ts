@@ -1,6 +1,6 @@
 import { compactKey } from '../merchants';
 import { merchantsOf, regions, type KnownMerchant } from './knownMerchants';
-import { payeeWords, wordsOf } from './payeeWords';
+import { payeeWords, allWords } from './payeeWords';
 
 interface NamedMerchant {
   merchant: KnownMerchant;
@@ -15,7 +15,7 @@ export function findMerchant(text: string, region: string): NamedMerchant | null
   const known = keysOf(region);
   const whole = compactKey(text);
   // What banks add may be part of a name, as in "Co-op".
-  for (const words of [payeeWords(text), wordsOf(text)])
+  for (const words of [payeeWords(text), allWords(text)])
     for (let count = words.length; count > 0; count -= 1) {
       const key = compactKey(words.slice(0, count).join(''));
       const merchant = key.length > 2 || key === whole ? known.get(key) : undefined;

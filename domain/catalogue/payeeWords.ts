@@ -7,7 +7,7 @@ const EXTRAS = new Set(
   ),
 );
 
-export function wordsOf(text: string): string[] {
+export function allWords(text: string): string[] {
   return normaliseName(text)
     .replaceAll("'", '')
     .split(/[^\p{L}\p{N}]+/u)
@@ -16,7 +16,7 @@ export function wordsOf(text: string): string[] {
 
 /** The words of a payee that stay the same from payment to payment: "tesco" for "TESCO STORES 3124". */
 export function payeeWords(counterparty: string): string[] {
-  const words = wordsOf(counterparty);
+  const words = allWords(counterparty);
   const lasting = words.filter((word) => !/\d{3}/.test(word) && !EXTRAS.has(word));
   return lasting.length > 0 ? lasting : words;
 }
