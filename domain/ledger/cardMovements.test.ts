@@ -51,6 +51,11 @@ test.each<[string, Partial<CardPayment> & { creditCards?: NamedCard[]; otherAcco
   // What only calls itself a card's bill.
   ['DKB AG', { ...towards, reference: 'Kreditkartenabrechnung 12/26', creditCards: [dkb, ...tiers] }, 'repayment DKB Visa'],
   ['CHASE CREDIT CRD AUTOPAY PPD ID: 4760039224', { ...towards, creditCards: [sapphire, ...tiers] }, 'repayment Chase Sapphire'],
+  ['Payment to Chase card ending in 8812 12/10', { ...towards, creditCards: [sapphire, ...tiers] }, 'repayment Chase Sapphire'],
+  ['HALIFAX CREDIT CAR', { ...towards, creditCards: [{ card: 'Halifax Tom', names: ['Halifax Tom'] }] }, 'repayment Halifax Tom'],
+  ['HALIFAX CREDIT CAR', { ...towards, creditCards: [sapphire] }, null],
+  ['NEWDAY LTD 5521', towards, 'repayment ?'],
+  ['SUPERDRUG', { ...towards, reference: 'CREDIT CARD' }, null],
   ['DKB AG', { ...towards, reference: 'Kontoführung', creditCards: [dkb] }, null],
   ['RELEVÉ CARTE DU 31/12', { ...towards, creditCards: [dkb] }, 'repayment DKB Visa?'],
   ['ADDEBITO CARTA DI CREDITO', { ...towards, creditCards: [dkb] }, 'repayment DKB Visa?'],

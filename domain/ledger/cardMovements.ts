@@ -35,50 +35,41 @@ export type CardMovement = {
 
 /** What a card's issuer writes for money that reached it, and nobody for a purchase, in English and then from Germany to Norway. */
 const received = [
-  ...['payment received', 'thank you', 'direct debit'],
-  ...['lastschrift', 'einzahlung', 'ausgleich kreditkarte', 'erhalten besten dank', 'prelevement', 'addebito in c c'],
-  ...['pagamento ricevuto', 'pagamento recebido', 'pago recibido', 'geincasseerd vorig saldo', 'sp[lł]ata', 'betalt bg'],
-  ...['inbetalning', 'indbetaling', 'innbetaling'],
-];
-
-/** What a current account's bank writes for the bill of a card, often without naming that, in the same languages. */
-const cardBills = [
-  ...[
-    'credit card (?:bill|statement)',
-    'credit crd',
-    'int card services',
-    'kreditkarten? ?abrechnung',
-    '(?:visa|mastercard) (?:monats)?abrechnung',
-  ],
-  ...['releve (?:de |differe )?carte', 'addebito carta (?:di )?credito', '(?:liquidacion|recibo) (?:de )?tarjeta', 'sp[lł]ata karty'],
-  ...['pagamento cartao (?:de )?credito', 'credit ?card ?afrekening', 'kreditt?korts?(?:faktura|regning|afregning)'],
+  'payment received|thank you|direct debit|lastschrift|einzahlung|ausgleich kreditkarte|erhalten besten dank|prelevement|addebito in c c',
+  'pagamento ricevuto|pagamento recebido|pago recibido|geincasseerd vorig saldo|sp[lł]ata|betalt bg|inbetalning|indbetaling|innbetaling',
 ];
 
 /** What banks write, whoever is paid. */
 const meanings = {
   /** A purchase may be called a card payment, and that pays no bill. */
-  bill: phrases('(?<!(?<!credit )card |contactless |mobile )payment', 'repayment', 'ddr', 'autopay', 'pymt', ...received),
+  bill: phrases('(?<!(?<!credit )card |contactless |mobile )payment|repayment|ddr|autopay|pymt', ...received),
   received: phrases(...received),
   moneyBack: phrases(
-    ...['refund', 'refunded', 'reversal', 'reversed', 'cashback', 'cash back', 'fee', 'interest'],
-    ...['statement credit', 'credit for', 'disputed?', 'chargeback', 'adjustment'],
-    ...['\\w*erstattung', 'storno', 'remboursement', 'rimborso', 'reembolso', 'devolucion', 'devolucao', 'estorno'],
-    ...['terugbetaling', 'zwrot', 'retur', 'aterbetalning', 'refundering', 'refusjon'],
+    'refund|refunded|reversal|reversed|cashback|cash back|fee|interest|statement credit|credit for|disputed?|chargeback|adjustment',
+    '\\w*erstattung|storno|remboursement|rimborso|reembolso|devolucion|devolucao|estorno|terugbetaling|zwrot|retur',
+    'aterbetalning|refundering|refusjon',
   ),
   /** A bill that bounced is owed again, and the money is back: it comes to the same. */
   cash: phrases(
-    ...['cash advance', 'cash withdrawal', 'atm', 'money transfer', 'balance transfer', 'balance refund'],
-    ...['(?:returned|unpaid|rejected) (?:payment|direct debit)', '(?:payment|direct debit) (?:returned|unpaid|rejected)'],
+    'cash advance|cash withdrawal|atm|money transfer|balance transfer|balance refund',
+    '(?:returned|unpaid|rejected) (?:payment|direct debit)|(?:payment|direct debit) (?:returned|unpaid|rejected)',
   ),
-  cost: phrases('fee', 'interest'),
-  withdrawal: phrases('cash withdrawal', 'atm', 'cashback'),
+  cost: phrases('fee|interest'),
+  withdrawal: phrases('cash withdrawal|atm|cashback'),
   directDebit: phrases('direct debit'),
   /** Nobody pays a bill so, or hardly ever. */
-  purchase: phrases('(?<!credit )card (?:payment|purchase)', 'contactless', 'visa (?:debit|payment|purchase)', 'point of sale'),
+  purchase: phrases('(?<!credit )card (?:payment|purchase)|contactless|visa (?:debit|payment|purchase)|point of sale'),
   /** What a card's bank sells beside its card. */
-  otherBusiness: phrases('loans?', 'mortgages?', 'insurance', 'savings', 'isa', 'pension'),
-  cardBill: phrases(...cardBills),
-  cardAccount: phrases('credit card', 'card services'),
+  otherBusiness: phrases('loans?|mortgages?|insurance|savings|isa|pension'),
+  /** What a current account's bank writes for the bill of a card, often without naming that. */
+  cardBill: phrases(
+    'credit card (?:bill|statement)|credit crd|payment to .*card ending|newday|int card services',
+    'kreditkarten? ?abrechnung|(?:visa|mastercard) (?:monats)?abrechnung',
+    'releve (?:de |differe )?carte|addebito carta (?:di )?credito|(?:liquidacion|recibo) (?:de )?tarjeta|sp[lł]ata karty',
+    'pagamento cartao (?:de )?credito|credit ?card ?afrekening|kreditt?korts?(?:faktura|regning|afregning)',
+  ),
+  /** The names of British direct debits end after 18 letters: "HALIFAX CREDIT CAR". */
+  cardAccount: phrases('credit c(?:ar?d?)?|card services'),
 };
 type Meaning = keyof typeof meanings;
 
@@ -107,9 +98,11 @@ function tellByEarlier({ payee, names: { creditCards } }: CardPayment): CardMove
 
 /** "DKB AG, Kreditkartenabrechnung" pays the "DKB Visa", or else the only card there is. Of several nobody knows which. */
 function tellUnnamedBill({ payee, reference = '', names: { creditCards } }: CardPayment, said: ReadonlySet<Meaning>): CardMovement | null {
-  if (!said.has('cardBill') || creditCards.length === 0) return null;
   const words = new Set(wordsOf(`${payee} ${reference}`).filter((word) => !COMMON.has(word)));
   const alike = creditCards.filter(({ names }) => names.flatMap(wordsOf).some((word) => words.has(word)));
+  // "HALIFAX CREDIT CARD" pays none but a Halifax card.
+  const isBill = said.has('cardBill') || (alike.length > 0 && says(payee, meanings.cardAccount));
+  if (!isBill || creditCards.length === 0) return null;
   const [{ card }, ...others] = alike.length > 0 ? alike : creditCards;
   return { ledger: 'CreditRepay', action: 'repayment', card: others.length > 0 ? '' : card, isSure: alike.length === 1 };
 }

@@ -110,21 +110,26 @@ test('a card is also known by the name of its bank, once the server has told it'
 test('a bank that only calls a payment the card’s bill, in whichever column, is understood, and of several cards the review asks', () => {
   const session = openFile(
     'Monzo',
-    ['DKB AG,-766.92,Kreditkartenabrechnung 12/26', 'DKB AG,-4.50,Entgelt', 'DKB AG,-80.00,Kreditkartenabrechnung 11/26'],
+    [
+      'DKB AG,-766.92,Kreditkartenabrechnung 12/26',
+      'DKB AG,-4.50,Entgelt',
+      'DKB AG,-80.00,Kreditkartenabrechnung 11/26',
+      'DKB AG,-9.00,Kreditkartenabrechnung Asda',
+    ],
     paidAndReceived,
   );
   recognise(session, 'DKB AG');
   const [fee, bill] = ['DKB AG|spending|Monzo|Groceries', (card: string) => `DKB AG|creditRepayment|${card}|Credit Repayment`] as const;
-  expect(read(session)).toEqual([bill(''), fee, bill('')]);
+  expect(read(session)).toEqual([bill(''), fee, bill(''), bill('Asda')]);
   expect(findInvalidRow(new MappedRows(session))).toBe('');
   const review = getReviewTransactions(session, new MappedRows(session));
   expect(getBillNote(review)).toBe('Transaction 1 (DKB AG) pays the bill of a credit card. Edit it and choose which one.');
   const edited = { ...review[0], card: 'Aqua', mode: 'creditRepayment' } as const;
   expect(keepEdit(session, edited, review), 'last month’s, too').toBe(1);
-  expect(read(session)).toEqual([bill('Aqua'), fee, bill('Aqua')]);
+  expect(read(session)).toEqual([bill('Aqua'), fee, bill('Aqua'), bill('Asda')]);
   session.reviewEdits.clear();
   UserState.CARDS.CREDIT = ['DKB Visa', 'Amex'];
-  expect(read(session)).toEqual([bill('DKB Visa'), fee, bill('DKB Visa')]);
+  expect(read(session)).toEqual([bill('DKB Visa'), fee, bill('DKB Visa'), bill('DKB Visa')]);
 });
 
 test('an account that the file names by its number is a credit card’s once the review says so', () => {
