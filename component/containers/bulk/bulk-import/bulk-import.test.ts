@@ -166,7 +166,7 @@ test('each step says what is missing, and keeps what was decided when one goes b
   click('#bulkImportNext');
   await vi.waitFor(() => expect(one('.isMissing')).not.toBeNull());
   click('#bulkImportFinishReview');
-  expect(said.at(-1)).toMatch(/^Choose a spending category for PRET A MANGER\. Delete what .+ A credit card’s bill /);
+  expect(said.at(-1)).toBe('Choose a spending category for PRET A MANGER.');
   await categorise();
   click('#bulkImportBack');
   click('#bulkImportNext');

@@ -1,7 +1,6 @@
 import { UiEvents } from '#core/elements/uiEvents';
 import { ringInRed } from '#core/elements/warningRing';
 import { pause } from '#core/motion/motion';
-import { UserState } from '#core/state/userState';
 import { MappedRows } from '../rows/mappedRows';
 import { findMissingCategory, getMerchantGroups, type MissingCategory } from '../rows/merchantGroups';
 import { getTargetKeys } from '../session/attributes';
@@ -15,13 +14,6 @@ interface MerchantStep {
   /** Finds out who the merchants are; answers what the person reads then. */
   resolveMerchants(): Promise<string>;
   showMissing(missing: MissingCategory): void;
-}
-
-/** No category fits these. */
-function describeMoves(): string {
-  const ownMove = 'Delete what only moved money between your bank accounts, and enter in Rava Devi what went into savings.';
-  const bill = ' A credit card’s bill gets any category here, and becomes a Credit Repayment in the review.';
-  return ownMove + (UserState.CARDS.CREDIT.length > 0 ? bill : '');
 }
 
 /** From one step to the next, once nothing is missing. */
@@ -56,7 +48,7 @@ export class StepFlow {
       session.step = 'categories';
       this.workspace.render();
       focusStep(session);
-      this.workspace.say(`${status} ${describeMoves()}`.trim());
+      this.workspace.say(status);
     });
   }
 
@@ -68,8 +60,7 @@ export class StepFlow {
     if (missing) {
       this.merchants.showMissing(missing);
       const isSpending = missing.mode === 'spending';
-      const ask = `Choose ${isSpending ? 'a spending' : 'an income'} category for ${missing.group.name}.`;
-      return this.workspace.say(`${ask} ${describeMoves()}`, true);
+      return this.workspace.say(`Choose ${isSpending ? 'a spending' : 'an income'} category for ${missing.group.name}.`, true);
     }
     const problem = findInvalidRow(rows);
     if (problem) return this.workspace.say(problem, true);

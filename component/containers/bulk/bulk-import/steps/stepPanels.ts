@@ -15,6 +15,7 @@ const shownIn: Record<string, readonly ImportStep[]> = {
   bulkImportFinishReview: ['categories'],
   bulkImportUpload: ['review'],
   bulkImportMapper: ['headers', 'categories'],
+  bulkImportMoves: ['categories'],
   bulkImportPreviewPanel: ['headers'],
   bulkImportReviewPanel: ['review'],
 };
