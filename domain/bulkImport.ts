@@ -61,15 +61,12 @@ export interface ReviewedPayment extends FilePayment {
 
 /** What the ledger has, or may have, of a file's payment. */
 export interface FoundPayment {
-  /**
-   * An earlier file brought it, the user has left it out or deleted it since, or a linked brokerage counts it: all these stay
-   * out. Or it looks like something that the ledger has, or maybe the brokerage.
-   */
-  why: 'file' | 'leftOut' | 'brokerage' | 'ledger' | 'maybeBrokerage';
+  /** An earlier file brought it, the user has left it out or deleted it since, or it looks like one that the brokerage or the ledger has. */
+  why: 'file' | 'leftOut' | 'brokerage' | 'ledger';
+  /** Then it stays out. */
+  isSure: boolean;
   /** The row that it looks like; null if a linked bank has told of that. */
   entryId?: number | null;
-  /** It looks so much like it that it stays out, too. */
-  isSure?: boolean;
   /** Its number if the person adds it all the same. Neither the file nor the ledger has that, so that it comes in once. */
   numberAsAnother?: number;
 }

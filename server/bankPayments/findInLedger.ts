@@ -8,9 +8,9 @@ import { SETTLES_WITHIN_DAYS } from './compareRecords';
 import { fateOf, isOpen } from './fate';
 import type { Household } from './household';
 import { rowOf } from './ledgerRows';
-import { areSides, findTypedRows } from './matchers';
+import { areSides, findRounded, findTypedRows } from './matchers';
 import { payeeKey } from './payees';
-import { daysApart, mayBeMeant, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
+import { daysApart, mayBeMeant, readSurroundings, WHOLE, type Surroundings, type TypedRow } from './surroundings';
 
 /** A file may date a payment by its booking, or by the day for which it counts. */
 const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
@@ -133,7 +133,7 @@ interface RowCandidate extends Candidate {
 function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => readonly ToldPayment[]): RowCandidate[] {
   // A bill stays out by its sum alone.
   const typedForIt = new Set(one.payment.ledger === 'CreditRepay' ? [] : findTypedRows(around).map(({ row }) => row));
-  return around.typed.flatMap((row) => {
+  return [...around.typed, ...findRounded(around)].flatMap((row) => {
     const told = toldOf(row.id);
     if (!mayStandFor(row, one, told, days)) return [];
     // One of another day may be the next file's. What came in with another card has got this one since.
@@ -141,7 +141,7 @@ function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => re
     const isSure = typedForIt.has(row.id) && !isOfThisAccount && row.day >= days.first && row.day <= days.last;
     const otherSide = told.find((each) => isOtherSide(each, row, one));
     const isInOrder = !otherSide || daysBetween(otherSide.day, one.bookedOn) * Math.sign(one.amount) >= 0;
-    const isLikely = one.payment.ledger === 'CreditRepay' ? isInOrder : mayBeMeant(row, around);
+    const isLikely = one.payment.ledger === 'CreditRepay' ? isInOrder : !row.isRounded && mayBeMeant(row, around);
     return [{ one, other: row.id, distance: placeInFile(row, days) + daysApart(row, one) / 100, isLikely, isSure }];
   });
 }
@@ -255,15 +255,15 @@ function findOtherSides(household: Household, { one, around: { records, accounts
     .map((other) => ({ one, other: other.importId, distance: daysFrom(other) }));
 }
 
-/** Of a long file most has nothing of its sum in the ledger, and needs no look. */
+/** Of a long file most has nothing about as high in the ledger, and needs no look. */
 function lookAround({ left }: FilePayments, household: Household, { first, last }: Days): Look[] {
   const { store, userId } = household;
   const sums = new Set(
-    statementOf(store, SUMS)
+    statementOf(store, WHOLE_SUMS)
       .pluck()
       .all({ userId, from: addMonths(first, -1), to: addMonths(last, 1) }),
   );
-  const isSumThere = ({ amount }: BankRecord) => [-1, 0, 1].some((penny) => sums.has(Math.abs(amount) + penny));
+  const isSumThere = ({ amount }: BankRecord) => [-1, 0, 1].some((next) => sums.has(Math.trunc(Math.abs(amount) / WHOLE) + next));
   return left.filter(isSumThere).map((one) => ({ one, around: nameAsReviewed(readSurroundings(household, one), one.payment) }));
 }
 
@@ -275,9 +275,9 @@ function nameAsReviewed(around: Surroundings, { ledger, merchant }: ReviewedPaym
 }
 
 /** A month more on either side, as an instalment may be booked on another day of its month. */
-const SUMS = `
-  SELECT ledger_entries.pence FROM ledger_entries WHERE user_id = @userId AND day BETWEEN @from AND @to
-  UNION SELECT pence FROM ledger_spreads WHERE user_id = @userId`;
+const WHOLE_SUMS = `
+  SELECT pence / ${WHOLE} FROM ledger_entries WHERE user_id = @userId AND day BETWEEN @from AND @to
+  UNION SELECT pence / ${WHOLE} FROM ledger_spreads WHERE user_id = @userId`;
 
 /** What the feeds have told of these days. An account that is linked no more goes by the card of its purchases. */
 function readTold(household: Household, { first, last }: Days): BankRecord[] {

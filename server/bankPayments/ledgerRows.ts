@@ -76,7 +76,7 @@ export function exchangeRow(work: Work, record: BankRecord, row: StoredEntry, ch
 }
 
 /** Gives a row another amount, and the fund that paid it back what it doesn't cost any more. */
-export function changeAmount({ context, userId, raise }: Work, id: number, pence: Pence): void {
+export function changeAmount({ context, userId, raise }: Pick<Work, 'context' | 'userId' | 'raise'>, id: number, pence: Pence): void {
   const { store } = context;
   const row = findEntry(store, userId, id);
   if (!row || row.pence === pence) return;

@@ -42,7 +42,7 @@ export const matchers: readonly Matcher[] = [
   // A row has its sum, but another name or day.
   { find: (around) => [...findFreeRows(around), ...around.spentBills].map(atRow), reason: 'possible_duplicate' },
   // Somebody typed about as much.
-  { find: findRounded, reason: 'possible_duplicate' },
+  { find: (around) => findRounded(around).map(atRow), reason: 'possible_duplicate' },
   // Another account tells of the same money: one names the other, or it was so the last time.
   { find: (around) => findEvidentSides(around).filter(mayBeOneWith(around)), becomes: 'side', reason: 'possible_duplicate' },
   // Another account tells of the same sum.
@@ -93,12 +93,12 @@ export function findTypedRows(around: Surroundings): Match[] {
 }
 
 /** Rows of its name and days with a round sum, unless another payment there may be meant as well. */
-function findRounded(around: Surroundings): Match[] {
+export function findRounded(around: Surroundings): readonly TypedRow[] {
   const { record, records, rounded } = around;
   const others = records.filter((other) => isSameAccount(record, other) && other.payeeKey === record.payeeKey && other.entryId === null);
   const isNear = (row: TypedRow, one: BankRecord) =>
     daysApart(row, one) <= CERTAIN_WITHIN_DAYS && Math.abs(row.pence - Math.abs(one.amount)) < WHOLE;
-  return rounded.filter((row) => mayBeMeant(row, around) && isNear(row, record) && !others.some((other) => isNear(row, other))).map(atRow);
+  return rounded.filter((row) => mayBeMeant(row, around) && isNear(row, record) && !others.some((other) => isNear(row, other)));
 }
 
 /** What was paid before the account was linked, or was left out, has its row too: the nearest to its day. */

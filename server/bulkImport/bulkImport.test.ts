@@ -54,6 +54,19 @@ test('all rows of a file come in, also two equal ones, and never again from a la
   expect(merchantMap.costa).toMatchObject({ name: 'Costa', category: 'Coffee', card: 'Current' });
 });
 
+test('who typed a round sum is asked whether the file tells of it, and then has what the bank says', async () => {
+  await user.post('/insert/spending', { ...coffee, name: 'Costa', amount: 3, isDpa: '0', sinkingFund: null });
+  const [bread] = rowsOf({ merchant: 'Bakery', originalMerchant: 'BAKERY', amount: '3.90' });
+  const [found, other] = await find(coffee, bread);
+  expect([found, other]).toEqual([{ why: 'ledger', entryId: expect.any(Number), isSure: false }, null]);
+  const recognised = [{ ...coffee, entryId: found!.entryId }];
+  await user.post('/api/bulk-import/transactions', { transactions: [bread], recognised });
+  expect((await ledger()).map(({ name, amount }) => [name, amount])).toEqual([
+    ['Costa', 3.4],
+    ['Bakery', 3.9],
+  ]);
+});
+
 test('what was paid before the opening balance was counted leaves the main account alone, whatever becomes of it', async () => {
   addOpeningBalance(app.context, user.id, { baseline: 4250_75, reserve: 0 });
   const balance = async () => {
@@ -262,12 +275,14 @@ test('a card’s bill that its account has told of stands for no later one there
 });
 
 test('what was made a card’s bill in the review is one in the next file, unless something else is paid there', async () => {
-  const pay = (date: string, change: Partial<ImportedRow> = {}) => upload(rowsOf({ originalMerchant: 'NEWDAY LTD 0926', date, ...change }));
+  const payment = { originalMerchant: 'NEWDAY LTD 0926', date: '02/08/2026' };
+  const bill: Partial<ImportedRow> = { ledger: 'CreditRepay', card: 'Amex', inFile: { ledger: 'Spending', card: 'Current' } };
+  const pay = (date: string, change: Partial<ImportedRow> = {}) => upload(rowsOf({ ...payment, date, ...change }));
   const paidTo = async () =>
     (await user.post('/api/merchant-icons/resolve-aliases', { region: '', rows: [] })).names.creditCards[0].paidTo as string[];
-  await pay('02/08/2026');
-  expect(await paidTo()).toEqual([]);
-  await pay('02/09/2026', { ledger: 'CreditRepay', card: 'Amex', inFile: { ledger: 'Spending', card: 'Current' } });
+  await upload(rowsOf({ ...payment, ...bill }, { ...payment, amount: '4.50' }));
+  expect(await paidTo(), 'one file has both').toEqual([]);
+  await pay('02/09/2026', bill);
   // The card's own file says that it was received.
   await upload(rowsOf({ originalMerchant: 'PAYMENT RECEIVED', ledger: 'CreditRepay', card: 'Amex', date: '20/09/2026' }));
   expect(await paidTo()).toEqual(['newday ltd']);
@@ -286,45 +301,46 @@ test('what went to a linked brokerage is counted by it, as far as it tells of th
     ...{ ...coffee, originalMerchant, amount, date, ledger },
   });
   const deposit = pay('VANTAGE 4711', '25.00');
-  expect(await find(deposit, coffee), 'before it has told anything').toEqual([{ why: 'maybeBrokerage' }, null]);
+  expect(await find(deposit, coffee), 'before it has told anything').toEqual([{ why: 'brokerage', isSure: false }, null]);
   expect(await upload([{ ...deposit, number: 0 }])).toMatchObject({ insertedCount: 1 });
-  expect(await find(deposit)).toEqual([{ why: 'file', numberAsAnother: 1 }]);
+  expect(await find(deposit)).toMatchObject([{ why: 'file', numberAsAnother: 1 }]);
 
   const tell = (day: number, pounds: number) => {
     const transfer = { id: `${day} ${pounds}`, type: 'deposit', day, pence: pounds * 100, symbol: '' } as const;
     keepHistory(store, { userId: user.id, accountId: 'isa', currency: 'GBP' }, [transfer]);
   };
-  const expectReasons = async (...payments: [ReturnType<typeof pay>, FoundPayment['why']?][]) => {
+  /** Those that it counts stay out; of others that is only likely. */
+  const expectCounted = async (...payments: [ReturnType<typeof pay>, isSure?: boolean][]) => {
     const found = await find(...payments.map(([payment]) => payment));
-    const reasons = payments.map(([payment], index) => [payment.originalMerchant, payment.date, found[index]?.why]);
-    expect(reasons).toEqual(payments.map(([payment, why]) => [payment.originalMerchant, payment.date, why]));
+    const counted = payments.map(([payment], index) => [payment.originalMerchant, payment.date, found[index]?.isSure]);
+    expect(counted).toEqual(payments.map(([payment, isSure]) => [payment.originalMerchant, payment.date, isSure]));
   };
   tell(20260902, 100);
   tell(20261001, 1000);
   store.exec('UPDATE brokerage_accounts SET read_on = 20261020');
-  await expectReasons(
+  await expectCounted(
     [pay('VANTAGE MORTGAGES', '950.00')],
     [pay('VANTAGE MORTGAGES', '950.00', '19/10/2026')],
     [pay('VANTAGE INSURANCE', '1000.00', '04/10/2026')],
-    [pay('VANTAGE 4711', '1000.00'), 'brokerage'],
-    [pay('VANTAGE 4711', '1000.00', '19/10/2026'), 'maybeBrokerage'],
+    [pay('VANTAGE 4711', '1000.00'), true],
+    [pay('VANTAGE 4711', '1000.00', '19/10/2026'), false],
     [pay('VANTAGE SALARY', '2600.00', '02/10/2026', 'Income')],
-    [pay('VANTAGE BONUS', '900.00', '19/10/2026', 'Income'), 'maybeBrokerage'],
+    [pay('VANTAGE BONUS', '900.00', '19/10/2026', 'Income'), false],
     [pay('SAVINGS', '1000.00', '02/10/2026', 'Income')],
-    [pay('ACME CLEARING', '100.00', '03/09/2026'), 'maybeBrokerage'],
+    [pay('ACME CLEARING', '100.00', '03/09/2026'), false],
   );
-  await expectReasons([pay('VANTAGE 4711', '1005.00'), 'maybeBrokerage']);
-  await expectReasons([pay('VANTAGE 4711', '995.00')]);
+  await expectCounted([pay('VANTAGE 4711', '1005.00'), false]);
+  await expectCounted([pay('VANTAGE 4711', '995.00')]);
   const cleaner = ['03', '10', '17'].map((day) => pay('J SMITH', '100.00', `${day}/09/2026`));
-  await expectReasons(...cleaner.map((each): [typeof each] => [each]));
+  await expectCounted(...cleaner.map((each): [typeof each] => [each]));
   const mortgage = pay('VANTAGE MORTGAGES', '950.00', '19/10/2026');
-  await expectReasons([mortgage, 'maybeBrokerage']);
+  await expectCounted([mortgage, false]);
   await upload([{ ...mortgage, merchant: 'Vantage Mortgages', date: '19/09/2026' }]);
-  await expectReasons([mortgage]);
+  await expectCounted([mortgage]);
   tell(20261001, 15);
-  await expectReasons([pay('VANTAGE 4711', '1015.00'), 'brokerage']);
+  await expectCounted([pay('VANTAGE 4711', '1015.00'), true]);
   store.exec("UPDATE brokerage_links SET name = 'Vantage Investments'");
-  await expectReasons([pay('VANTAGE INVESTMENT', '1000.00'), 'brokerage']);
+  await expectCounted([pay('VANTAGE INVESTMENT', '1000.00'), true]);
 });
 
 test.each<[string, Partial<ImportedRow>, string]>([

@@ -1,8 +1,10 @@
 import type { ImportResult } from '#domain/bulkImport';
 import type { CardLists } from '#domain/config';
 import { movesCash } from '#domain/ledger/kinds';
-import { fromPence, sumOf } from '#domain/money';
+import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
+import { changeAmount } from '#server/bankPayments/ledgerRows';
+import { WHOLE } from '#server/bankPayments/surroundings';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
@@ -10,7 +12,7 @@ import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { addAmountOwed, readAmountOwed } from '#server/ledger/amountOwed';
 import { readCards } from '#server/ledger/cards';
-import { addEntries } from '#server/ledger/entries';
+import { addEntries, findEntry } from '#server/ledger/entries';
 import { readCard, readCreditCard, readDescription, readMoney, readName, readPayment, readReceivingCard } from '#server/ledger/entryRules';
 import { findCountedTwice, leaveToOpening, readOpeningDay } from '#server/ledger/opening';
 import type { NewEntry } from '#server/ledger/storedEntry';
@@ -51,6 +53,12 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const amount = sumOf(fresh.map(({ entry }) => entry.pence));
   const recognised = readRecognised(request.recognised);
   keepPayments(store, userId, recognised);
+  for (const { entryId, pence } of recognised) {
+    const row = findEntry(store, userId, entryId);
+    // Who typed "41" for 41.05 has what the bank says from now on.
+    const isRounded = row?.spreadId === null && row.pence % WHOLE === 0 && Math.abs(row.pence - pence) < WHOLE;
+    if (isRounded) changeAmount({ context, userId, raise }, entryId, pence);
+  }
   leaveOut(store, userId, leftOut);
   if (fresh.length > 0) {
     const ids = addAll(context, userId, fresh, raise);
@@ -117,9 +125,13 @@ function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow
 }
 
 /** A row that stands for a payment of this file stands for none of the next one's, and isn't asked about again. */
-function readRecognised(payments: unknown): KeptPayment[] {
+function readRecognised(payments: unknown): (KeptPayment & { pence: Pence })[] {
   const all = Array.isArray(payments) ? payments.map(recordOf) : [];
-  return all.map((payment) => ({ ...namePayment(readFilePayment(payment)), entryId: Number(payment.entryId) || 0 }));
+  return all.map((payment) => ({
+    ...namePayment(readFilePayment(payment)),
+    entryId: Number(payment.entryId) || 0,
+    pence: toPence(Number(payment.amount)),
+  }));
 }
 
 function readLeftOut(payments: unknown): NamedPayment[] {

@@ -33,8 +33,8 @@ export function findKnownPayments(store: Store, userId: number, sent: unknown): 
   return payments.map((payment) => {
     const found = inLedger.get(payment);
     const known = counted.get(payment);
-    if (found) return { why: 'ledger', ...(!found.isSure && known), ...found };
-    return known ?? (capital.has(payment) ? { why: 'maybeBrokerage' } : null);
+    if (found) return { why: 'ledger', ...found, ...(!found.isSure && known) };
+    return known ?? (capital.has(payment) ? { why: 'brokerage', isSure: false } : null);
   });
 }
 
@@ -95,7 +95,7 @@ function findCounted(
     const count = counts.get(nameOfPayment(inFile, 0))!;
     let numberAsAnother = inFile.number ?? 0;
     while (outcomeOf(keyOfPayment(inFile, numberAsAnother)) === 'file') numberAsAnother += count;
-    found.set(payment, { why, numberAsAnother });
+    found.set(payment, { why, isSure: true, numberAsAnother });
   }
   return found;
 }

@@ -88,5 +88,5 @@ test('with a credit card’s movements goes what was owed there and came back, u
   };
   expect(move()).toEqual([[8, 9, 10, 11], {}]);
   expect(move({ ...movement, id: 12, name: 'Gold', date: '06/03/2026' })).toEqual([[8, 9, 10, 11], {}]);
-  expect(move({ ...movement, id: 12, name: 'Gold', date: '04/03/2026' })).toEqual([[8, 9, 11], { owed: 1 }]);
+  expect(move({ ...movement, id: 12, name: 'Gold' })).toEqual([[8, 9, 11], { owed: 1 }]);
 });

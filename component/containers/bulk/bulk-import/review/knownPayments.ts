@@ -6,7 +6,7 @@ import { toReviewedPayment } from './filePayments';
 import type { ReviewTransaction } from './reviewRows';
 
 /** Why a payment stays out of the ledger. */
-export type Reason = 'file' | 'leftOut' | 'ledger' | 'brokerage' | 'otherAccount';
+export type Reason = FoundPayment['why'] | 'otherAccount';
 
 /** Which payments of a file are counted already, as far as the server says so. */
 export class KnownPayments {
@@ -26,12 +26,10 @@ export class KnownPayments {
 
   /** Why it stays out, unless the person says that it is another one; null when it comes in. */
   findReason(transaction: ReviewTransaction): Reason | null {
-    const { rowIndex } = transaction;
-    if (this.session.otherPayments.has(rowIndex)) return null;
-    const { why, isSure } = this.#find(transaction) ?? {};
-    if (why === 'file' || why === 'leftOut' || why === 'brokerage') return why;
-    if (isSure) return 'ledger';
-    return this.#toldTwice.has(rowIndex) ? 'otherAccount' : null;
+    if (this.session.otherPayments.has(transaction.rowIndex)) return null;
+    const found = this.#find(transaction);
+    if (found?.isSure) return found.why;
+    return this.#toldTwice.has(transaction.rowIndex) ? 'otherAccount' : null;
   }
 
   /** It comes in, though it looks like one that the ledger has. */
@@ -41,7 +39,7 @@ export class KnownPayments {
 
   /** Not the ledger but a linked brokerage may have it. */
   mayBeCapital(transaction: ReviewTransaction): boolean {
-    return this.#find(transaction)?.why === 'maybeBrokerage';
+    return this.#find(transaction)?.why === 'brokerage';
   }
 
   /** Those that the ledger has, with the row of each, for the next file that tells of them. */

@@ -77,7 +77,7 @@ test('payments at one shop can have two categories, and another ledger takes non
 
 test('a card chosen for one payment of an account counts for all of it', async () => {
   // The ledger has the first one, once its card is known.
-  server.find = ({ card }, index) => (index === 0 && card === 'Monzo' ? { why: 'ledger' } : null);
+  server.find = ({ card }, index) => (index === 0 && card === 'Monzo' ? { why: 'ledger', isSure: false } : null);
   await load('Account,Date,Payee,Amount\n1111,1/10/2026,A,-1\n2222,1/10/2026,A,-2\n1111,2/10/2026,B,-3\n1111,3/10/2026,B,4\n');
   map();
   connect('csv_0', 'card');
@@ -103,7 +103,7 @@ test('a card chosen for one payment of an account counts for all of it', async (
 });
 
 test('the ledger’s one coffee is left out once, and not each of the others after it', async () => {
-  server.find = (_payment, index) => (index === 0 ? { why: 'ledger', entryId: 100 } : null);
+  server.find = (_payment, index) => (index === 0 ? { why: 'ledger', isSure: false, entryId: 100 } : null);
   await load('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,CAFE,-3\n3/10/2026,CAFE,-3\n4/10/2026,VINTED,5\n');
   map();
   await categorise();
@@ -172,7 +172,7 @@ test('a card’s bill that the ledger has as spending at its bank is named, unti
 test('what an earlier file brought stays out, unless the person says that it is another payment', async () => {
   // A fare of that day came in before, and both of the supermarket's.
   const numbers = new Map([0, 5, 6].map((row, index) => [row, index + 1]));
-  server.find = (_payment, row) => (numbers.has(row) ? { why: 'file', numberAsAnother: numbers.get(row) } : null);
+  server.find = (_payment, row) => (numbers.has(row) ? { why: 'file', isSure: true, numberAsAnother: numbers.get(row) } : null);
   await load(sampleStatement.replace('-€12.00', '-12.00').replace('Sainsburys  s/mkt', 'SAINSBURYS S/MKT'));
   map();
   await categorise();
@@ -192,7 +192,7 @@ test('what an earlier file brought stays out, unless the person says that it is 
 });
 
 test('what was taken out is left out for good, unless it isn’t paid yet, and comes back all at once', async () => {
-  server.find = (_payment, row) => (row < 2 ? { why: 'leftOut', numberAsAnother: 0 } : null);
+  server.find = (_payment, row) => (row < 2 ? { why: 'leftOut', isSure: true, numberAsAnother: 0 } : null);
   const rows = ['A,-1,', 'B,-2,', 'C,-3,', 'D,-4,', 'E,-5,Vorgemerkt', 'F,-6,', 'G,7,'].map((row) => `1/10/2026,${row}`);
   await load(['Date,Payee,Amount,State', ...rows].join('\n'));
   map();
@@ -234,7 +234,7 @@ test('what the ledger gets from elsewhere during the review isn’t uploaded uns
   click('[data-bulk-import-review-row-edit="1"]');
   const merchant = one<HTMLInputElement>('[data-bulk-import-review-edit-field="merchant"]');
   await userEvent.fill(merchant, 'Gym');
-  server.find = (_payment, index) => (index === 0 ? { why: 'ledger' } : null);
+  server.find = (_payment, index) => (index === 0 ? { why: 'ledger', isSure: false } : null);
   FinancialState.TRANSACTION.LIST = [...FinancialState.TRANSACTION.LIST];
   EventBus.emit('Financial:SpendingList');
   await vi.waitFor(() => expect(texts('#bulkImportReviewKnown p')[0]).toContain('looks like a payment that your ledger has'));
