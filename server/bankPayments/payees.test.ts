@@ -38,3 +38,22 @@ test('whom one cheque has paid says nothing of the next one', async () => {
   expect(await rows()).toEqual([['Spending', 'Builder', 150]]);
   expect((await one()).classification).toMatchObject({ merchant: 'Cheque 100215', category: '' });
 });
+
+test('an employer who has paid back expenses still pays a salary', async () => {
+  const { user, says, pay, sync, one, decide } = await openHousehold();
+  await user.post('/insert/config', { feature_flag: { catIncome: ['Salary', 'Refund'] } });
+  const comes = async (amount: number, reference: string) => {
+    says.current = [...says.current, pay('KESTREL SOFTWARE LTD', amount, { reference })];
+    await sync();
+  };
+  await comes(8640, 'EXPENSES MAY');
+  const refund = { ledger: 'Income', name: 'Kestrel', amount: '86.40', category: 'Refund', region: 'Ireland' };
+  await decide(await one(), 'import', { ...refund, rememberMapping: true });
+  await comes(335_000, 'SALARY');
+  await comes(4000, 'EXPENSES JUNE');
+  const { transaction } = await user.get('/api/transactions/bootstrap');
+  expect(transaction.slice(0, 2)).toMatchObject([
+    { amount: 40, category: 'Refund' },
+    { amount: 3350, category: 'Salary' },
+  ]);
+});

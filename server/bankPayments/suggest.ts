@@ -59,8 +59,10 @@ function findFirst(payment: Payment, guessers: readonly Guesser[]): Guess {
 }
 
 /** What was once chosen against the payment's direction is no guide, nor is a bill for money back, nor income for what is surely a bill. */
-function isPossible({ account, record, movement }: Payment, choices: RememberedChoices | undefined): boolean {
+function isPossible(payment: Payment, choices: RememberedChoices | undefined): boolean {
+  const { account, record, movement } = payment;
   if (!choices || !fitsPayment(choices, sideOf(account, record))) return false;
+  if (isOtherIncome(payment, choices.category)) return false;
   if (movement?.ledger === 'Income') return choices.ledger !== 'CreditRepay';
   const isSurelyBill = account?.isCredit === true && movement?.isSure === true;
   return choices.ledger !== 'Income' || !isSurelyBill;
@@ -171,7 +173,7 @@ function guessByEarlierIncome(payment: Payment): Guess | null {
   const { household } = payment;
   const { name } = nameMerchant(payment);
   const known = ownMerchant(household, name);
-  if (!known || known.isShop) return null;
+  if (!known || known.isShop || isOtherIncome(payment, known.category)) return null;
   return { choices: { ledger: 'Income', merchant: name, category: known.category, region: household.region }, isSure: true };
 }
 
@@ -180,10 +182,20 @@ function guessByPayer(payment: Payment): Guess {
   const { household, text } = payment;
   const { found, name } = nameMerchant(payment);
   const isOwnMove = namesOwnAccount(payment);
-  const said = household.incomeCategories.find((each) => mentions(text, each));
+  const said = nameIncome(payment);
   const category = said ?? (found || ownMerchant(household, name) ? REFUND : '');
   const isSure = found?.isSure !== false && (said !== undefined || saysMoneyBack(text)) && !isOwnMove;
   return { choices: { ledger: 'Income', merchant: name, category, region: household.region }, isSure, isOwnMove };
+}
+
+/** An employer pays back expenses, too, and the next salary is no refund. */
+function isOtherIncome(payment: Payment, category: string): boolean {
+  return category === REFUND && (nameIncome(payment) ?? REFUND) !== REFUND;
+}
+
+/** The kind of income that it calls itself. */
+function nameIncome({ household, text }: Payment): string | undefined {
+  return household.incomeCategories.find((each) => mentions(text, each));
 }
 
 function namesOwnAccount({ household, record, text }: Payment, isMeant = (_account: HouseholdAccount) => true): boolean {
