@@ -22,7 +22,7 @@ test.each([
   ['COSTA LONDON 43011', 'Costa Coffee', false],
   ['TESCO PFS 4028', 'Tesco Petrol', true],
   ['CO-OP GROUP 0123', 'Co-op', false],
-  ['EE', 'EE', true],
+  ['EE LIMITED', 'EE', true],
 ])('a bank’s “%s” is %s', (text, name, isSure) =>
   expect(findMerchant(text, 'United Kingdom')).toMatchObject({ merchant: { name }, isSure }),
 );

@@ -13,12 +13,11 @@ const byRegion = new Map<string, Map<string, KnownMerchant>>();
 /** The merchant whose name a text begins with, whether a bank or a person wrote it: "Tesco" for "Tesco Extra". The longest name counts. */
 export function findMerchant(text: string, region: string): NamedMerchant | null {
   const known = keysOf(region);
-  const whole = compactKey(text);
   // What banks add may be part of a name, as in "Co-op".
   for (const words of [payeeWords(text), allWords(text)])
     for (let count = words.length; count > 0; count -= 1) {
       const key = compactKey(words.slice(0, count).join(''));
-      const merchant = key.length > 2 || key === whole ? known.get(key) : undefined;
+      const merchant = key.length > 2 || count === words.length ? known.get(key) : undefined;
       if (merchant) return { merchant, isSure: count === words.length };
     }
   return null;

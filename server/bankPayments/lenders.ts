@@ -33,16 +33,18 @@ export function isDue(household: Household, loan: Loan, record: BankRecord): boo
   return household.loanDue(loan, ledgerDay(record)) === -record.amount;
 }
 
-/** Lenders count in their own way: the first instalment is about what the agreement works out to. */
+/** Lenders count in their own way: the instalment is about what the agreement works out to. */
 const ABOUT = 0.05;
+/** They round, and quote what a year costs instead of its rate. So close, a payment needs no word of a loan to be asked about. */
+const NEARLY = 0.01;
 
-/** The loan whose instalment of that month is open, and was paid with this. What calls itself a loan's may differ a little. */
+/** The loan whose instalment of that month is open, and was paid with this. What calls itself a loan's may differ more. */
 export function findOpenLoan(household: Household, record: BankRecord, text: string): Loan | undefined {
   const day = ledgerDay(record);
-  const isOpen = (loan: Loan) => !household.isLoanPaid(loan, day);
-  const isAbout = (loan: Loan) => Math.abs(household.loanDue(loan, day) + record.amount) <= -record.amount * ABOUT;
-  const due = household.loans.find((loan) => isDue(household, loan, record) && isOpen(loan));
-  return due ?? (saysLoan(text) ? household.loans.find((loan) => isAbout(loan) && isOpen(loan)) : undefined);
+  const margin = -record.amount * (saysLoan(text) ? ABOUT : NEARLY);
+  const isAbout = (loan: Loan) => Math.abs(household.loanDue(loan, day) + record.amount) <= margin;
+  const open = household.loans.filter((loan) => isAbout(loan) && !household.isLoanPaid(loan, day));
+  return open.find((loan) => isDue(household, loan, record)) ?? open[0];
 }
 
 /** Whether the user, asked since the loan was entered, has called such a payment something else. */

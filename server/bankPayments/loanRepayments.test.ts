@@ -72,7 +72,8 @@ test('a payment that was typed on the first of the month and is collected later 
 
 test.each([
   ['to the penny', 'BBVA', 300, ['Spending', 'Rent']],
-  ['as the lender counts, who names it', 'PRESTAMO HIPOTECARIO', 301.12, ['LoanRepay', 'Home']],
+  ['as the lender counts, who names it', 'PRESTAMO HIPOTECARIO', 309.12, ['LoanRepay', 'Home']],
+  ['a little less, to a lender who doesn’t', 'BLACK HORSE LTD', 298.69, ['LoanRepay', 'Home']],
 ])('what was remembered before there was a loan is asked about once an instalment is paid %s', async (_how, payee, sum, answer) => {
   const { user, signInAgain, says, pay, sync, one, decide } = await openHousehold();
   const payInstalment = async (days: number) => {

@@ -1,7 +1,7 @@
-import { addMonths, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
+import { addMonths, dateOf, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
 import { instalment, lastAgreedMonth, type Loan } from './agreement';
-import { dueMonth, isRegular } from './dueMonth';
+import { dueMonth, isRegular, LAST_LATE_DATE } from './dueMonth';
 import type { LoanPaymentRecord } from './schedule';
 
 /** Lenders wait two weeks at the least, then up to a month for the date on which they are paid, and over a weekend. */
@@ -66,7 +66,10 @@ export function beginningOf(loan: Loan, payments: readonly LoanPaymentRecord[]):
 }
 
 function isFirstInstalment({ phases: [{ startDay }], enteredDay }: Loan, payment: LoanPaymentRecord, agreed: Pence): boolean {
-  const isNew = enteredDay && enteredDay < addMonths(startDay, 1) && regularPart(payment) < MOST_PARTS * agreed;
+  // A running loan is entered after its last instalment, and paid on that date again: the ledger may know only a later one.
+  const daysLate = dateOf(payment.day) - dateOf(startDay);
+  const isRunning = enteredDay !== startDay && daysLate >= 0 && daysLate < LAST_LATE_DATE;
+  const isNew = !isRunning && enteredDay && enteredDay < addMonths(startDay, 1) && regularPart(payment) < MOST_PARTS * agreed;
   return daysBetween(startDay, payment.day) <= (isNew ? MOST_DAYS_IF_NEW : MOST_DAYS);
 }
 

@@ -7,7 +7,7 @@ import type { LoanPaymentRecord } from './schedule';
 const MONTHS_END = 27;
 
 /** Easter, or Christmas and a weekend, take four days. */
-const LAST_LATE_DATE = 5;
+export const LAST_LATE_DATE = 5;
 
 /**
  * The month for which a payment counts. Instalments are due on the date on which the loan began, unless they are paid on

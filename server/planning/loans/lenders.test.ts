@@ -135,9 +135,8 @@ test.each([
   const lent = { ...late, rate: 0.024, isByDay: false };
   const loan = { ...agreementOf(lent, lastPaid, 11_800_000, 242), enteredDay };
   const payments = [1, 2, 3].map((month) => ({ day: addMonths(lastPaid, month), pence: 61_520 }));
-  const owed = [enteredDay, ...payments.map(({ day }) => day)].map((day, made) => {
-    const known = payments.slice(0, made);
-    return outstandingOn(loan, known, loanSchedule(loan, known, day), day);
-  });
+  const owedOn = (day: Day, known: LoanPaymentRecord[]) => outstandingOn(loan, known, loanSchedule(loan, known, day), day);
+  const owed = [enteredDay, ...payments.map(({ day }) => day)].map((day, made) => owedOn(day, payments.slice(0, made)));
   expect(owed).toEqual([11_800_000, 11_762_080, 11_724_084, 11_686_012]);
+  expect(owedOn(payments[1].day, payments.slice(1, 2)), 'the first one isn’t in the ledger, and counts as agreed').toBe(11_724_047);
 });
