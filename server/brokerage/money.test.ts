@@ -4,6 +4,7 @@ import { dayOf, formatIsoDay } from '#domain/dates';
 import { isBaselineIncome, type LedgerEntry } from '#domain/ledger/entry';
 import { fromPence } from '#domain/money';
 import { randomFrom } from '#server/bankPayments/testing/year/life';
+import { readCountedDay } from '#server/ledger/opening';
 import { playSnapTrade, position, told } from '#server/testing/standInSnapTrade';
 import { openTestApp, type TestApp, type TestReply } from '#server/testing/testApp';
 import type { BrokerageActivity, GrantedAccount } from './aggregator';
@@ -182,6 +183,7 @@ async function openSaver(play: (open: () => TestApp) => Promise<Played>) {
       const [{ id }] = (await user.get('/api/transactions/bootstrap')).transaction.filter(isBaselineIncome);
       await user.post('/insert/edit', { id, tag: 'Income', updates: { amount } });
     },
+    countedOn: () => readCountedDay(app.context.store, user.id),
     atOpening: async () =>
       ((await user.get('/api/snaptrade/capital')).accounts as CapitalAccount[]).map(({ atOpening }) => atOpening?.amount),
     /** Main account, portfolio, what that has gained, and net worth. */
@@ -322,16 +324,18 @@ test('who links brokerage accounts after the set-up hears what was invested by t
   ada.open('isa', 200_00, 1000, 1100_00);
   ada.open('sipp', 500_00, 0, null);
   ada.open('dollars', 1000_00, 0, 1000_00, 'USD');
+  ada.happen('isa', 'deposit', 100_00);
   ada.sleep();
   for (const id of ['isa', 'sipp', 'dollars']) ada.happen(id, 'deposit', 300_00);
   await ada.connect();
-  expect(await ada.atOpening(), 'nobody has confirmed the second').toEqual([1100, undefined, 787]);
+  expect(await ada.atOpening(), 'nobody has confirmed the second').toEqual([1200, undefined, 787]);
   await ada.confirm();
   ada.happen('isa', 'dividend', 20_00);
   ada.happen('sipp', 'withdrawal', -50_00);
   await ada.nextDay();
   await ada.review();
-  expect(await ada.atOpening()).toEqual([1100, 500, 787]);
-  await ada.openWith(7387);
+  expect(await ada.atOpening()).toEqual([1200, 500, 787]);
+  await ada.openWith(7487);
   expect(await ada.atOpening(), 'it has them now').toEqual([undefined, undefined, undefined]);
+  expect(ada.countedOn(), 'what was paid since from a bank that is linked later isn’t in there').toBe(20260310);
 });
