@@ -13,11 +13,16 @@ export interface AliasResolution {
   resolution: { name: string; confidence: number; region: string; category: string; merchant_icon_hash: string };
 }
 
-/** What a merchant of a file is called in the ledger. */
-export interface NamedMerchant {
-  /** As the file writes it. */
-  text: string;
-  name: string;
+/** What the ledger knows of a merchant of a file. */
+export interface KnownPayee {
+  /** Of its row. */
+  id: string;
+  /** What it is called there. */
+  merchant?: string;
+  /** What purchases from it are filed under. */
+  category?: string;
+  /** The credit card whose bills are paid there. */
+  billedCard?: string;
 }
 
 /** A payment as the bank's file has it. By this it is known again in the next file, whatever became of it in the ledger. */

@@ -5,7 +5,7 @@ import type {
   FoundPayment,
   ImportedRow,
   ImportResult,
-  NamedMerchant,
+  KnownPayee,
   ReviewedPayment,
 } from '../bulkImport';
 import type { AccountNames } from '../ledger/cardMovements';
@@ -39,7 +39,6 @@ export const bulkImport = {
       transactions: ImportedRow[];
       recognised?: (FilePayment & { entryId: number })[];
       leftOut?: FilePayment[];
-      merchants?: NamedMerchant[];
       comparedTo?: number;
       keepsBalance?: boolean;
       owed?: { card: string; amount: number; date: string };
@@ -56,6 +55,6 @@ export const bulkImport = {
   'POST /api/merchant-icons/resolve-aliases': {
     isQuery: true,
     body: form<{ region: string; rows: AliasRow[] }>(),
-    answers: form<{ resolutions: AliasResolution[]; named: { id: string; name: string }[]; names: AccountNames }>(),
+    answers: form<{ resolutions: AliasResolution[]; known: KnownPayee[]; names: AccountNames }>(),
   },
 } satisfies RouteTable;

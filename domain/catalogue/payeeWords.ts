@@ -2,7 +2,7 @@ import { normaliseName } from '../merchants';
 
 /** What banks put behind or before a name: kinds of company, payment services and places where money is taken. */
 const EXTRAS = new Set(
-  'ach card cd ch co com compra contactless corp direct gb gbr gmbh inc int intl limited llc ltd payment payments plc pos sa sacat sarl store stores superstore travel uk vdc vdp www'.split(
+  'ach bbp bcc bgc card cb cd ch clp co com compra contactless corp direct gb gbr gmbh inc int intl limited llc ltd payment payments plc pos sa sacat sarl store stores superstore travel uk vdc vdp www'.split(
     ' ',
   ),
 );

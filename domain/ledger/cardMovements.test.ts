@@ -27,7 +27,7 @@ test.each<[string, Partial<CardPayment> & { creditCards?: NamedCard[]; otherAcco
   ['JOHN LEWIS CARD', { ...towards, isShop: true }, 'repayment John Lewis'],
   ['JOHN LEWIS GIFT CARD', { ...towards, isShop: true }, null],
   ['JOHN LEWIS', { ...towards, isShop: true, reference: 'CARD' }, null],
-  ['NEWDAY LTD 0226', { ...towards, creditCards: [{ card: 'Fluid', names: ['Fluid'], paidTo: ['newday ltd'] }] }, 'repayment Fluid'],
+  ['NEWDAY LTD 0226', { ...towards, billedCard: 'Avios' }, 'repayment Avios'],
   ['AMERICAN EXPRESS 3773', { ...towards, creditCards: tiers }, 'repayment Amex Gold?'],
   ['AMEX PLATINUM', { ...towards, creditCards: tiers }, 'repayment Amex Platinum'],
   ['AQUA RESTAURANT', towards, 'repayment Aqua?'],

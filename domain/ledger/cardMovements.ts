@@ -5,8 +5,6 @@ import { mentions, wordsOf, type AccountSide } from './bankPayments';
 export interface NamedCard {
   card: string;
   names: readonly string[];
-  /** To whom its bills were paid before, as `lastingText` has them. */
-  paidTo?: readonly string[];
 }
 
 /** By what a payment's text may name the user's accounts. */
@@ -24,6 +22,8 @@ export interface CardPayment extends AccountSide {
   /** Whether the payee is known to sell things. */
   isShop: boolean;
   names: AccountNames;
+  /** The credit card whose bills the payee was paid before. */
+  billedCard?: string;
 }
 
 /** Income is money back onto the card: a refund, or a fee that was waived. */
@@ -82,18 +82,14 @@ const tier = /\s+(?:gold|platinum|silver|black|green|blue|classic|premium|prefer
 
 /** What a payment onto, from or towards a credit card is; null where it has to do with none, or is a purchase. */
 export function tellCardMovement(payment: CardPayment): CardMovement | null {
-  const { isOut, isCredit, card, payee, reference = '' } = payment;
+  const { isOut, isCredit, card, payee, reference = '', names, billedCard } = payment;
   const said = readMeanings(`${payee} ${reference}`);
   if (isCredit && card) return isOut ? tellFrom(card, said) : tellOnto(card, said, payment);
   const named = findNamedCard(payment);
   const movement = named && (isOut ? tellTowards(named, said, payment) : tellBack(named, said, payment));
-  return movement ?? (isOut ? (tellByEarlier(payment) ?? tellUnnamedBill(payment, said)) : null);
-}
-
-/** What names no card may have paid the bills of one before. */
-function tellByEarlier({ payee, names: { creditCards } }: CardPayment): CardMovement | null {
-  const billed = creditCards.find(({ paidTo }) => paidTo?.includes(lastingText(payee)));
-  return billed ? { ledger: 'CreditRepay', action: 'repayment', card: billed.card, isSure: true } : null;
+  if (movement || !isOut) return movement;
+  const billed = names.creditCards.find((each) => each.card === billedCard);
+  return billed ? { ledger: 'CreditRepay', action: 'repayment', card: billed.card, isSure: true } : tellUnnamedBill(payment, said);
 }
 
 /** "DKB AG, Kreditkartenabrechnung" pays the "DKB Visa", or else the only card there is. Of several nobody knows which. */
@@ -211,17 +207,9 @@ const COMMON = new Set(
   ),
 );
 
-/** The words by which a payee is told from others. */
+/** The words by which a payee is told from others. Numbers change from payment to payment. */
 function tellingWords(payee: string): string {
-  return lastingText(payee)
-    .split(' ')
-    .filter((word) => !COMMON.has(word))
-    .join('');
-}
-
-/** Numbers change from payment to payment. */
-export function lastingText(payee: string): string {
   return wordsOf(payee)
-    .filter((word) => !/\d/.test(word))
-    .join(' ');
+    .filter((word) => !/\d/.test(word) && !COMMON.has(word))
+    .join('');
 }

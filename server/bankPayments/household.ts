@@ -133,12 +133,7 @@ export class Household {
           const hasOthers = accounts.some((each) => !each.isCredit && each.institutionName === institutionName);
           return hasOthers ? `${institutionName} credit card` : institutionName;
         });
-    const paidTo = this.store.prepare('SELECT payee FROM bill_payees WHERE user_id = ? AND card = ?').pluck();
-    return this.creditCards.map((card) => ({
-      card,
-      names: [card, ...bankNames(card)],
-      paidTo: paidTo.all(this.userId, card) as string[],
-    }));
+    return this.creditCards.map((card) => ({ card, names: [card, ...bankNames(card)] }));
   }
 
   private nameOthers(): NamedCard[] {

@@ -27,15 +27,15 @@ function leaveToUser(work: Work, records: readonly BankRecord[], inHand: unknown
   for (const record of chosen) updateRecord(work, record, { asksUser: 1 });
 }
 
-/** What the user wants for a payee holds for all that waits of it. */
-export function matchPayee(work: Work, { accountId, payeeKey, amount }: BankRecord, inHand: unknown): void {
-  const waiting = selectRecords(work.context.store, OF_PAYEE, work.userId, payeeKey, accountId, Math.sign(amount));
+/** What the user wants for a payee holds for all that waits of it, at whichever bank. */
+export function matchPayee(work: Work, { payeeKey, amount }: BankRecord, inHand: unknown): void {
+  const waiting = selectRecords(work.context.store, OF_PAYEE, work.userId, payeeKey, Math.sign(amount));
   leaveToUser(work, waiting, inHand);
   matchRecords(work, waiting);
 }
 
 const OF_PAYEE = `INDEXED BY bank_records_by_payee
-  WHERE user_id = ? AND payee_key = ? AND account_id = ? AND sign(amount) = ? AND import_state IN ('new', 'needs_review') ORDER BY booked_on`;
+  WHERE user_id = ? AND payee_key = ? AND sign(amount) = ? AND import_state IN ('new', 'needs_review') ORDER BY booked_on`;
 
 /** Once an account imports by itself, what was ready before is imported too. */
 export function matchWaiting(context: ServerContext, userId: number, accountId: string, inHand: unknown, raise: Raise): void {

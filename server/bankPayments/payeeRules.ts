@@ -3,6 +3,7 @@ import type { BankTransactionMapping, MappingOutcome } from '#domain/bankReview'
 import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import { statementOf, type Migration, type Store } from '#server/core/database';
 import type { BankRecord } from './bankRecord';
+import { payeeKey } from './payees';
 
 export const ruleMigrations: Migration[] = [
   {
@@ -23,6 +24,19 @@ export const ruleMigrations: Migration[] = [
             match_count INTEGER NOT NULL DEFAULT 0,
             UNIQUE (user_id, account_id, payee_key, direction)
           ) STRICT;`,
+  },
+  {
+    name: 'bank-mappings-2-rows',
+    functions: { payee_key: payeeKey },
+    sql: `UPDATE OR REPLACE bank_mappings SET payee_key = payee_key(payee);
+          -- With which payment it was said: later ones may say otherwise.
+          ALTER TABLE bank_mappings ADD COLUMN entry_id INTEGER NOT NULL DEFAULT 0;
+          UPDATE bank_mappings SET entry_id = ifnull((
+            SELECT max(entry_id) FROM bank_records JOIN ledger_entries ON ledger_entries.id = entry_id
+            WHERE bank_records.user_id = bank_mappings.user_id AND account_id = bank_mappings.account_id
+              AND payee_key = bank_mappings.payee_key AND sign(amount) = direction AND role IS NULL
+              AND name = choices ->> '$.choices.merchant' AND category = choices ->> '$.choices.category'), 0);
+          CREATE INDEX bank_mappings_by_payee ON bank_mappings (user_id, payee_key);`,
   },
 ];
 
@@ -55,10 +69,12 @@ export interface PayeeRule {
   state: RuleState;
   lastMatchedAt: string | null;
   matchCount: number;
+  /** The ledger's row with which it was said. */
+  entryId: number;
 }
 
 const SELECT = `SELECT id, account_id AS accountId, payee, direction, outcome, choices, is_paused AS state, last_matched_at AS lastMatchedAt,
-                       match_count AS matchCount FROM bank_mappings`;
+                       match_count AS matchCount, entry_id AS entryId FROM bank_mappings`;
 
 export function selectRules(store: Store, clauses: string, ...values: unknown[]): PayeeRule[] {
   return statementOf(store, `${SELECT} ${clauses}`)
@@ -102,8 +118,8 @@ export function saveRule(
   const { choices, brokerageAccountId } = { ...(earlier?.state === 'active' && earlier), ...said };
   store
     .prepare(
-      `INSERT OR REPLACE INTO bank_mappings (id, user_id, account_id, payee_key, payee, direction, outcome, choices, is_paused)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT OR REPLACE INTO bank_mappings (id, user_id, account_id, payee_key, payee, direction, outcome, choices, is_paused, entry_id)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       randomUUID(),
@@ -115,6 +131,7 @@ export function saveRule(
       outcome,
       JSON.stringify({ choices, brokerageAccountId }),
       RULE_STATES.indexOf(state),
+      record.entryId ?? 0,
     );
 }
 
@@ -126,22 +143,6 @@ export function renameFundInRules(store: Store, userId: number, from: string, to
   );
   return rename.run(to, userId, from).changes > 0;
 }
-
-/** What the user has filed a payee's last two payments under is what its rule says from then on. One alone may be an exception. */
-export function correctRules(store: Store, userId: number): void {
-  statementOf(store, CORRECT).run(userId);
-}
-
-const CORRECT = `
-  UPDATE bank_mappings SET choices = ifnull((
-    SELECT json_set(choices, '$.choices.merchant', max(name), '$.choices.category', max(category))
-    FROM (SELECT ledger, name, category FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
-          WHERE bank_records.user_id = bank_mappings.user_id AND account_id = bank_mappings.account_id
-            AND payee_key = bank_mappings.payee_key AND sign(amount) = direction AND role IS NULL AND entry_id IS NOT NULL
-          ORDER BY booked_on DESC LIMIT 2)
-    WHERE category != '' AND ledger = choices ->> '$.choices.ledger'
-    HAVING count(DISTINCT name || category) = 1), choices)
-  WHERE user_id = ?`;
 
 export function noteRuleUsed(store: Store, id: string, at: string): void {
   store.prepare('UPDATE bank_mappings SET match_count = match_count + 1, last_matched_at = ? WHERE id = ?').run(at, id);

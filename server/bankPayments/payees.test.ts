@@ -8,6 +8,12 @@ test.each([
   ['Chèque n° 12', ''],
   ['CHECK PAID #1042', ''],
   ['CHECK INTO CASH', 'check into cash'],
+  ['PAYPAL *9922ABC', 'paypal 9922abc'],
+  ['PAYPAL *SPOTIFY 35314369001', 'paypal spotify'],
+  ['CARTE 12/05/26 BOULANGERIE DUVAL CB*1234', 'boulangerie duval'],
+  ['TRANSFERENCIA A FAVOR DE MARIA GARCIA', 'maria garcia'],
+  ['TRANSFER 00123', 'transfer'],
+  ['447911 123456', ''],
 ])('later payments of %s are known by “%s”', (counterparty, key) => expect(payeeKey(counterparty)).toBe(key));
 
 test.each([
@@ -49,11 +55,11 @@ test('an employer who has paid back expenses still pays a salary', async () => {
   await comes(8640, 'EXPENSES MAY');
   const refund = { ledger: 'Income', name: 'Kestrel', amount: '86.40', category: 'Refund', region: 'Ireland' };
   await decide(await one(), 'import', { ...refund, rememberMapping: true });
-  await comes(335_000, 'SALARY');
-  await comes(4000, 'EXPENSES JUNE');
+  for (const month of ['MAY', 'JUNE', 'JULY']) {
+    await comes(335_000, `SALARY ${month}`);
+    if (month !== 'JUNE') await comes(4000, `EXPENSES ${month}`);
+  }
   const { transaction } = await user.get('/api/transactions/bootstrap');
-  expect(transaction.slice(0, 2)).toMatchObject([
-    { amount: 40, category: 'Refund' },
-    { amount: 3350, category: 'Salary' },
-  ]);
+  const filed = transaction.map(({ amount, category }: { amount: number; category: string }) => [amount > 100, category]);
+  expect(filed.sort()).toEqual([...Array(3).fill([false, 'Refund']), ...Array(3).fill([true, 'Salary'])]);
 });

@@ -1,13 +1,30 @@
 import { payeeWords } from '#domain/catalogue/payeeWords';
+import { longestMerchantName } from '#domain/merchants';
+import { tidyMerchantText } from '#domain/merchantText';
 
 /** A cheque's own number and kind say nothing of whom it pays. */
 const CHEQUE = /^(?:ch[eè]que|check|chq|scheck)(?: (?:no|nr|n|paid|in|deposit|\d+))*$/;
 
-/** Names a payee of bank records. Empty where the bank gives no name. */
+/** How somebody was paid, as banks from Britain to Spain and in the USA write it before the name: "VIR SEPA", "TRANSFERENCIA A FAVOR DE". */
+const MEANS = new Set(
+  'a achat an authorized bill bizum card carte checkcard con dauerauftrag de debit direct emis en enviado faster favor from inst kartenzahlung lastschrift on order pago paiement par payment pour prelevement prlv purchase recibo sepa standing tarj tarjeta to transfer transferencia vers vir virement zelle überweisung'.split(
+    ' ',
+  ),
+);
+
+/**
+ * Names a payee, whichever bank or file tells of it. Empty where nobody is named. Behind a star is the shop that somebody else took the money
+ * for, even if it goes by a number: "PAYPAL *9922ABC".
+ */
 export function payeeKey(counterparty: string): string {
-  const key = payeeWords(counterparty).join(' ');
-  return CHEQUE.test(key) ? '' : key;
+  const words = tidyMerchantText(counterparty.slice(0, longestMerchantName)).split('*').flatMap(payeeWords);
+  const start = words.findIndex((word) => !MEANS.has(word));
+  const key = words.slice(Math.max(0, start)).join(' ');
+  return CHEQUE.test(key) || !/\p{L}/u.test(key) ? '' : key;
 }
+
+/** "TRANSFER 00123" only says how somebody was paid. */
+export const namesSomebody = (key: string): boolean => key.split(' ').some((word) => !MEANS.has(word));
 
 /** "Tesco Stores" for "TESCO STORES"; a name in mixed letters stays as the bank gives it, without whoever took the money for it. */
 export function readableName(counterparty: string): string {

@@ -3,11 +3,12 @@ import { fitsPayment, mentions } from '#domain/ledger/bankPayments';
 import { namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from '#domain/ledger/cardMovements';
 import { REFUND } from '#domain/ledger/entry';
 import { saysLoan } from '#domain/loans';
-import { compactKey, normaliseName } from '#domain/merchants';
+import { normaliseName } from '#domain/merchants';
 import { statementOf } from '#server/core/database';
 import type { BankRecord } from './bankRecord';
 import { sideOf, type Household, type HouseholdAccount } from './household';
 import { chooseLoan, findOpenLoan, hasRefusedLoan, isDue } from './lenders';
+import { PayeeMemory } from './payeeMemory';
 import { findRule, type RememberedChoices } from './payeeRules';
 import { readableName } from './payees';
 import { suggestRow, type Suggestion } from './suggestedRow';
@@ -19,6 +20,7 @@ interface Payment {
   account?: HouseholdAccount;
   text: string;
   movement: CardMovement | null;
+  memory: PayeeMemory;
 }
 
 interface Guess {
@@ -40,7 +42,10 @@ const ofMoneyIn: readonly Guesser[] = [guessByCard, guessByEarlierIncome, guessB
 export function suggest(household: Household, record: BankRecord): Suggestion {
   const account = household.accounts.get(record.accountId);
   const text = `${record.counterparty} ${record.reference}`;
-  const payment: Payment = { household, record, account, text, movement: readMovement(household, account, record) };
+  // An employer pays back expenses, too: they say nothing of the salary.
+  const isAlike = (other: string) => nameIncome(household, other) === nameIncome(household, text);
+  const memory = new PayeeMemory(household, record.counterparty, record.accountId, isAlike);
+  const payment: Payment = { household, record, account, text, movement: readMovement(household, account, record, memory), memory };
   const rule = findRule(household.store, household.userId, record);
   const isPutAside = rule !== undefined && rule.state !== 'active';
   const isInForce = rule !== undefined && !isPutAside && (!rule.choices || isPossible(payment, rule.choices));
@@ -70,8 +75,9 @@ function isPossible(payment: Payment, choices: RememberedChoices | undefined): b
 
 /** The payee's last payment tells more than a rule that isn't in force. */
 function guessByMemory(payment: Payment, ruled: RememberedChoices | undefined, isInForce: boolean): Guess | null {
-  const { household, record, movement } = payment;
-  const known = isInForce && ruled ? ruled : [lastChoices(household, record), ruled].find((choices) => isPossible(payment, choices));
+  const { household, record, movement, memory } = payment;
+  const saidHere = memory.payments.filter(({ isHere }) => isHere);
+  const known = isInForce && ruled ? ruled : [...saidHere, ruled].find((choices) => isPossible(payment, choices));
   if (!known) return null;
   if (known.ledger === 'LoanRepay') return chooseLoan(household, record, known);
   // What was chosen before there was a loan, or for another sum, can't speak of its instalments.
@@ -79,10 +85,15 @@ function guessByMemory(payment: Payment, ruled: RememberedChoices | undefined, i
   if (byLoan && !hasRefusedLoan(household, record, byLoan.choices.loanId)) return { ...byLoan, isSure: false };
   // Two cards of one bank have one payee, and a payment may name the other one.
   const isOtherCard = !isInForce && known.ledger === 'CreditRepay' && movement?.isSure === true && movement.card !== known.card;
-  return { choices: known, isSure: !isOtherCard };
+  return { choices: { ...known, ...memory.habit(known.ledger) }, isSure: !isOtherCard };
 }
 
-function readMovement(household: Household, account: HouseholdAccount | undefined, record: BankRecord): CardMovement | null {
+function readMovement(
+  household: Household,
+  account: HouseholdAccount | undefined,
+  record: BankRecord,
+  { billedCard }: PayeeMemory,
+): CardMovement | null {
   const { counterparty: payee, reference } = record;
   const isShop = findMerchant(payee, household.region) !== null || (account?.isCredit === true && hasSold(household, record));
   return tellCardMovement({
@@ -92,6 +103,7 @@ function readMovement(household: Household, account: HouseholdAccount | undefine
     isShop,
     names: household.names,
     card: account?.card ?? record.accountId,
+    billedCard,
   });
 }
 
@@ -124,12 +136,11 @@ function findNamedLoan({ household, record, account, text }: Payment) {
   return named.find((each) => isDue(household, each, record)) ?? (saysLoan(text) ? named[0] : undefined);
 }
 
-/** What to call the other side of a payment, and whom the catalogue knows by that name. What it was called in a bank's file holds. */
-function nameMerchant({ household: { store, userId, region }, record: { counterparty } }: Payment) {
-  const found = findMerchant(counterparty, region);
-  const given = statementOf(store, 'SELECT name FROM file_merchants WHERE user_id = ? AND text_key = ?').pluck();
-  const name = given.get(userId, compactKey(counterparty)) as string | undefined;
-  if (name) return { found: found && { ...found, isSure: true }, name };
+/** What to call the other side of a payment, and whom the catalogue knows by that name. What the user calls it holds. */
+function nameMerchant({ household, record: { counterparty, amount }, memory }: Payment) {
+  const found = findMerchant(counterparty, household.region);
+  const { merchant: name, category } = memory.habit(amount < 0 ? 'Spending' : 'Income');
+  if (name) return { found: found && { ...found, isSure: true }, name, category };
   return { found, name: found?.merchant.name ?? readableName(counterparty) };
 }
 
@@ -142,10 +153,10 @@ function nameShop(payment: Payment): ReturnType<typeof nameMerchant> {
 
 function guessByOwnMerchant(payment: Payment): Guess | null {
   const { household } = payment;
-  const { found, name } = nameShop(payment);
+  const { found, name, category: usual } = nameShop(payment);
   const known = ownMerchant(household, name);
   if (!known?.isShop) return null;
-  const category = purchaseCategory(household, name, known.category);
+  const category = usual ?? purchaseCategory(household, name, known.category);
   return { choices: { ledger: 'Spending', merchant: name, category, region: household.region }, isSure: found?.isSure !== false };
 }
 
@@ -182,20 +193,20 @@ function guessByPayer(payment: Payment): Guess {
   const { household, text } = payment;
   const { found, name } = nameMerchant(payment);
   const isOwnMove = namesOwnAccount(payment);
-  const said = nameIncome(payment);
+  const said = nameIncome(household, text);
   const category = said ?? (found || ownMerchant(household, name) ? REFUND : '');
   const isSure = found?.isSure !== false && (said !== undefined || saysMoneyBack(text)) && !isOwnMove;
   return { choices: { ledger: 'Income', merchant: name, category, region: household.region }, isSure, isOwnMove };
 }
 
 /** An employer pays back expenses, too, and the next salary is no refund. */
-function isOtherIncome(payment: Payment, category: string): boolean {
-  return category === REFUND && (nameIncome(payment) ?? REFUND) !== REFUND;
+function isOtherIncome({ household, text }: Payment, category: string): boolean {
+  return category === REFUND && (nameIncome(household, text) ?? REFUND) !== REFUND;
 }
 
-/** The kind of income that it calls itself. */
-function nameIncome({ household, text }: Payment): string | undefined {
-  return household.incomeCategories.find((each) => mentions(text, each));
+/** The kind of income that a payment calls itself. */
+function nameIncome({ incomeCategories }: Household, text: string): string | undefined {
+  return incomeCategories.find((each) => mentions(text, each));
 }
 
 function namesOwnAccount({ household, record, text }: Payment, isMeant = (_account: HouseholdAccount) => true): boolean {
@@ -226,18 +237,4 @@ function purchaseCategory(household: Household, name: string, latest: string): s
     .pluck()
     .get(userId, name);
   return (category as string | undefined) ?? '';
-}
-
-/** How the payee's last payment in the same direction stands in the ledger. */
-function lastChoices({ store, userId }: Household, { payeeKey, amount, accountId }: BankRecord): RememberedChoices | undefined {
-  if (payeeKey === '') return undefined;
-  return statementOf(
-    store,
-    `SELECT ledger, ledger_entries.name AS merchant, category, region, iif(ledger = 'CreditRepay', card, NULL) AS card, action,
-              loan_id AS loanId
-       FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
-       WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND sign(bank_records.amount) = ? AND role IS NULL
-         AND entry_id IS NOT NULL
-       ORDER BY booked_on DESC LIMIT 1`,
-  ).get(userId, accountId, payeeKey, Math.sign(amount)) as RememberedChoices | undefined;
 }

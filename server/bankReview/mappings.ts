@@ -1,5 +1,6 @@
 import type { BankMappingsReply, BankTransactionMapping } from '#domain/bankReview';
 import { Household } from '#server/bankPayments/household';
+import { PayeeMemory } from '#server/bankPayments/payeeMemory';
 import { selectRules, setRuleState, type PayeeRule } from '#server/bankPayments/payeeRules';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
@@ -59,10 +60,11 @@ function describeMapping(household: Household, mapping: PayeeRule): BankTransact
 
 const kindNames = { Spending: 'spending', Income: 'income', CreditRepay: 'a credit card movement', LoanRepay: 'a loan payment' };
 
-function describeOutcome(household: Household, { choices, brokerageAccountId }: PayeeRule): string {
+function describeOutcome(household: Household, { accountId, payee, choices, brokerageAccountId }: PayeeRule): string {
   const label = household.brokerages.find(({ accountId }) => accountId === brokerageAccountId)?.label ?? 'a brokerage account';
   if (!choices) return `Leave to ${label}, which records it already`;
-  const { ledger, merchant, category, sinkingFund } = choices;
+  const { ledger, sinkingFund } = choices;
+  const { merchant, category } = { ...choices, ...new PayeeMemory(household, payee, accountId).habit(ledger) };
   const details = [merchant, category, sinkingFund ? `paid by ${sinkingFund}` : ''].filter(Boolean).join(', ');
   return `Add as ${kindNames[ledger]}: ${details}${brokerageAccountId ? `; what ${label} records is left to it` : ''}`;
 }

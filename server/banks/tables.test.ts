@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inOrder, openStore } from '#server/core/database';
+import { inOrder, openStore, takeStep } from '#server/core/database';
 import { ledgerMigrations } from '#server/ledger/tables';
 import { loanMigrations } from '#server/planning/loans/tables';
 import { bankMigrations } from './tables';
@@ -14,7 +14,7 @@ test('days that were stored as texts become the ledger’s, and payments go on b
               INSERT INTO bank_records (import_id, user_id, account_id, status, booked_on, valued_on, pending_on, amount, currency, counterparty,
                                         reference, import_state)
               VALUES ('one', 1, 'monzo', 'booked', '2026-12-31', '2026-12-29', '2026-12-29', -850, 'GBP', 'TESCO', '', 'new')`);
-  for (const { sql } of steps.slice(days)) store.exec(sql);
+  for (const step of steps.slice(days)) takeStep(store, step);
   expect(store.prepare('SELECT booked_on, valued_on, pending_on, confirmed_on FROM bank_records').raw().all()).toEqual([
     [20261231, 20261229, 20261229, null],
   ]);

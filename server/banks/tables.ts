@@ -1,3 +1,4 @@
+import { payeeKey } from '#server/bankPayments/payees';
 import type { Migration } from '#server/core/database';
 
 /** Whether the review or the history lists a record: `record` is OLD or NEW in a trigger, or the table. */
@@ -304,5 +305,12 @@ export const bankMigrations: Migration[] = [
     name: 'banks-19-reserve',
     sql: `-- The movement of the reserve that a payment is, also once the user has deleted that; 0 if it came before its account was the reserve's.
           ALTER TABLE bank_records ADD COLUMN reserve_id INTEGER`,
+  },
+  {
+    name: 'banks-20-payees',
+    // Payees are known at every bank by the same words.
+    sql: `UPDATE bank_records SET payee_key = payee_key(counterparty) WHERE payee_key != payee_key(counterparty);
+          CREATE INDEX bank_records_of_payee ON bank_records (user_id, payee_key, entry_id) WHERE entry_id IS NOT NULL`,
+    functions: { payee_key: payeeKey },
   },
 ];

@@ -4,7 +4,6 @@ import type { LedgerEntry } from '#domain/ledger/entry';
 import { keepHistory } from '#server/brokerage/activities';
 import { addAccount } from '#server/brokerage/portfolio';
 import { writeCards } from '#server/ledger/cards';
-import { addEntry } from '#server/ledger/entries';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 
@@ -278,16 +277,18 @@ test('what was made a card’s bill in the review is one in the next file, unles
   const payment = { originalMerchant: 'NEWDAY LTD 0926', date: '02/08/2026' };
   const bill: Partial<ImportedRow> = { ledger: 'CreditRepay', card: 'Amex', inFile: { ledger: 'Spending', card: 'Current' } };
   const pay = (date: string, change: Partial<ImportedRow> = {}) => upload(rowsOf({ ...payment, date, ...change }));
-  const paidTo = async () =>
-    (await user.post('/api/merchant-icons/resolve-aliases', { region: '', rows: [] })).names.creditCards[0].paidTo as string[];
+  const findCard = async () => {
+    const rows = [{ id: '1', merchant: 'NEWDAY LTD 1026', region: '' }];
+    return (await user.post('/api/merchant-icons/resolve-aliases', { region: '', rows })).known[0].billedCard as string;
+  };
   await upload(rowsOf({ ...payment, ...bill }, { ...payment, amount: '4.50' }));
-  expect(await paidTo(), 'one file has both').toEqual([]);
+  expect(await findCard(), 'one file has both').toBeUndefined();
   await pay('02/09/2026', bill);
   // The card's own file says that it was received.
   await upload(rowsOf({ originalMerchant: 'PAYMENT RECEIVED', ledger: 'CreditRepay', card: 'Amex', date: '20/09/2026' }));
-  expect(await paidTo()).toEqual(['newday ltd']);
+  expect(await findCard()).toBe('Amex');
   await pay('01/09/2026');
-  expect(await paidTo()).toEqual([]);
+  expect(await findCard()).toBeUndefined();
 });
 
 test('what went to a linked brokerage is counted by it, as far as it tells of that, and comes in if the person says so', async () => {
@@ -358,22 +359,34 @@ test.each<[string, Partial<ImportedRow>, string]>([
 
 test('what a merchant of a file was called holds for the next file, until it is called otherwise', async () => {
   const text = 'SUMUP *RED LION';
-  const call = (name: string, change: Partial<ImportedRow>) =>
-    user.post('/api/bulk-import/transactions', { transactions: rowsOf({ ...change, merchant: name }), merchants: [{ text, name }] });
-  const ask = async (merchant: string, as = user) =>
-    (await as.post('/api/merchant-icons/resolve-aliases', { region: '', rows: [{ id: '1', merchant, region: '' }] })).named;
+  const call = (merchant: string, change: Partial<ImportedRow>) => upload(rowsOf({ ...change, originalMerchant: text, merchant }));
+  const ask = async (merchant: string, as = user) => {
+    const { known } = await as.post('/api/merchant-icons/resolve-aliases', { region: '', rows: [{ id: '1', merchant, region: '' }] });
+    return known[0]?.merchant;
+  };
   await call('The Red Lion', {});
-  expect(await ask('SumUp * Red Lion')).toEqual([{ id: '1', name: 'The Red Lion' }]);
+  expect(await ask('SumUp * Red Lion')).toBe('The Red Lion');
   const stranger = app.addUser('stranger');
-  expect([await ask('SUMUP *RED LION 2'), await ask(text, stranger)]).toEqual([[], []]);
+  expect([await ask('SUMUP *RED LION 2'), await ask(text, stranger)]).toEqual([undefined, undefined]);
   await call('Red Lion', { date: '03/10/2026' });
-  expect(await ask(text)).toEqual([{ id: '1', name: 'Red Lion' }]);
+  expect(await ask(text)).toBe('Red Lion');
   await call(text, { date: '04/10/2026' });
-  expect(await ask(text)).toEqual([]);
+  expect(await ask(text)).toBe(text);
   const [newest] = (await user.get('/api/transactions/bootstrap')).transaction;
-  addEntry(app.context.store, stranger.id, { ledger: 'Spending', day: 20261004, pence: 850, name: text });
   await user.post('/insert/edit', { id: newest.id, tag: 'Spending', updates: { name: 'The Lion' } });
-  expect(await ask(text), 'renamed in the ledger').toEqual([{ id: '1', name: 'The Lion' }]);
+  expect(await ask(text), 'renamed in the ledger').toBe('The Lion');
+});
+
+test('shops that are paid through one service are not called alike, and who is named by nothing names nobody else', async () => {
+  const called = ['PAYPAL *SPOTIFY', 'PAYPAL *9922ABC', 'PAYPAL *35314369001', 'KLARNA*ZALANDO', 'SUMUP *RED LION', 'ZETTLE_*KILN & CLAY'];
+  called.push('STRIPE *ACME', 'AMZNMKTPLACE*2K4X', 'GOOGLE *YouTube', 'TRANSFER 00123', '4711', 'A'.repeat(2000));
+  const others = ['PAYPAL', 'PAYPAL *7741KLM', 'PAYPAL *40293577330', 'KLARNA*H&M', 'SUMUP *BLUE LION', 'ZETTLE_*THE KILN'];
+  others.push('STRIPE *OTHER', 'AMZNMKTPLACE*7T31', 'GOOGLE *Fitbit', 'TRANSFER 00456', '4712', '');
+  await upload(rowsOf(...called.map((originalMerchant, index) => ({ originalMerchant, merchant: `Shop ${index}` }))));
+  const rows = [...called, ...others].map((merchant) => ({ id: merchant, merchant, region: '' }));
+  const { known } = await user.post('/api/merchant-icons/resolve-aliases', { region: '', rows });
+  const found = Object.fromEntries(known.map(({ id, merchant }: Record<string, string>) => [id, merchant]));
+  expect(found).toEqual(Object.fromEntries(called.flatMap((text, index) => (text === '4711' ? [] : [[text, `Shop ${index}`]]))));
 });
 
 test('merchants of a file are told by the names that banks write', async () => {

@@ -2,14 +2,13 @@ import type { AliasResolution } from '#domain/bulkImport';
 import { findMerchant } from '#domain/catalogue/findMerchant';
 import { namesIssuer } from '#domain/ledger/cardMovements';
 import { Household } from '#server/bankPayments/household';
+import { PayeeMemory } from '#server/bankPayments/payeeMemory';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { iconHashOf } from '#server/merchants/catalogue/catalogue';
-import { billPayeesMigration } from './billPayees';
 import { filePaymentsMigrations } from './filePayments';
 import { importRows } from './importedRows';
 import { findKnownPayments } from './knownPayments';
-import { findGivenName, merchantNamesMigrations } from './merchantNames';
 import { deleteMapping, mappingKeysMigration, mappingsMigration, readMappings, saveMapping } from './savedMappings';
 
 /** The name alone, or with more words that may mean another one. */
@@ -18,7 +17,7 @@ const confidence = { sure: 98, likely: 92 };
 /** Payments from a bank's file. */
 export const bulkImport: Field = {
   name: 'bulkImport',
-  migrations: [mappingsMigration, mappingKeysMigration, ...merchantNamesMigrations, ...filePaymentsMigrations, billPayeesMigration],
+  migrations: [mappingsMigration, mappingKeysMigration, ...filePaymentsMigrations],
   routes(routes, context) {
     const { store, now } = context;
 
@@ -52,12 +51,11 @@ export const bulkImport: Field = {
         const score = found.isSure ? confidence.sure : confidence.likely;
         return [{ id: textOf(row.id), resolution: { name, category, region, confidence: score, merchant_icon_hash: iconHashOf(name) } }];
       });
-      const givenNameOf = findGivenName(store, user.id);
-      const named = rows.flatMap(({ id, merchant }) => {
-        const name = givenNameOf(textOf(merchant));
-        return name ? [{ id: textOf(id), name }] : [];
+      const known = rows.flatMap(({ id, merchant }) => {
+        const memory = new PayeeMemory({ store, userId: user.id }, textOf(merchant));
+        return memory.payments.length > 0 ? [{ id: textOf(id), billedCard: memory.billedCard, ...memory.habit('Spending') }] : [];
       });
-      return { resolutions, named, names: new Household(store, user.id).names };
+      return { resolutions, known, names: new Household(store, user.id).names };
     });
   },
 };

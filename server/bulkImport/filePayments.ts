@@ -1,11 +1,28 @@
 import { createHash } from 'node:crypto';
 import { nameOfPayment, numberEquals, type FilePayment } from '#domain/bulkImport';
 import { parseDay, type Day } from '#domain/dates';
-import { lastingText } from '#domain/ledger/cardMovements';
+import { compactKey } from '#domain/merchants';
+import { namesSomebody, payeeKey } from '#server/bankPayments/payees';
 import type { Migration, Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 
 export const filePaymentsMigrations: Migration[] = [
+  {
+    name: 'file-merchants-1',
+    sql: `CREATE TABLE file_merchants (
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            -- As banks' files write the merchant.
+            text_key TEXT NOT NULL,
+            name TEXT NOT NULL,
+            PRIMARY KEY (user_id, text_key)
+          ) STRICT, WITHOUT ROWID;`,
+  },
+  {
+    name: 'file-merchants-2-rows',
+    // One of its payments, which may get another name in the ledger.
+    sql: `ALTER TABLE file_merchants ADD COLUMN entry_id INTEGER REFERENCES ledger_entries ON DELETE SET NULL;
+          CREATE INDEX file_merchants_by_entry ON file_merchants (entry_id);`,
+  },
   {
     name: 'file-payments-1',
     // Beside the rows: one that was typed keeps the key under which its device may send it again.
@@ -28,6 +45,15 @@ export const filePaymentsMigrations: Migration[] = [
           UPDATE ledger_entries SET entry_key = NULL WHERE entry_key GLOB 'csv:*';`,
   },
   {
+    name: 'bill-payees-1',
+    sql: `CREATE TABLE bill_payees (
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            payee TEXT NOT NULL,
+            card TEXT NOT NULL,
+            PRIMARY KEY (user_id, payee)
+          ) STRICT, WITHOUT ROWID;`,
+  },
+  {
     name: 'file-payments-3-left-out',
     // One without a row was left out, or its row was deleted: the next file that tells of it doesn't bring it back.
     sql: `ALTER TABLE file_payments RENAME TO file_payments_with_rows;
@@ -43,6 +69,27 @@ export const filePaymentsMigrations: Migration[] = [
           DROP TABLE file_payments_with_rows;
           CREATE INDEX file_payments_by_entry ON file_payments (entry_id);`,
   },
+  {
+    name: 'file-payments-4-payees',
+    // What merchants were called was kept beside the payments, and whom cards' bills were paid to: each goes to a row of that name.
+    functions: { payee_key: payeeKey },
+    sql: `ALTER TABLE file_payments ADD COLUMN payee_key TEXT NOT NULL DEFAULT '';
+          INSERT OR REPLACE INTO file_merchants (user_id, text_key, name) SELECT user_id, payee_key(payee), card FROM bill_payees;
+          WITH named AS (
+                 SELECT file_merchants.user_id, text_key,
+                        iif((file_merchants.user_id, file_merchants.name) IN (SELECT user_id, name FROM ledger_entries),
+                            file_merchants.name, ledger_entries.name) AS name
+                 FROM file_merchants LEFT JOIN ledger_entries ON id = entry_id),
+               texts AS (SELECT *, row_number() OVER (PARTITION BY user_id, name) AS number FROM named),
+               payments AS (SELECT file_payments.user_id, payment_key, name,
+                                   row_number() OVER (PARTITION BY file_payments.user_id, name ORDER BY id DESC) AS number
+                            FROM file_payments JOIN ledger_entries ON id = entry_id)
+          UPDATE file_payments SET payee_key = text_key FROM texts JOIN payments USING (user_id, name, number)
+          WHERE file_payments.user_id = payments.user_id AND file_payments.payment_key = payments.payment_key;
+          DROP TABLE file_merchants;
+          DROP TABLE bill_payees;
+          CREATE INDEX file_payments_of_payee ON file_payments (user_id, payee_key, entry_id);`,
+  },
 ];
 
 /** A payment as a file has told of it. */
@@ -56,8 +103,7 @@ export interface NamedPayment {
 /** The ledger's row for it is one that the file brought, or one that was there before. */
 export interface KeptPayment extends NamedPayment {
   entryId: number;
-  /** Empty for money that came in. */
-  payee: string;
+  payeeKey: string;
 }
 
 export function readFilePayment({ originalMerchant, date, amount, card, ledger, number }: Record<string, unknown>): FilePayment {
@@ -85,15 +131,21 @@ export function keyOfPayment(payment: FilePayment, number?: number): string {
 }
 
 export function namePayment(payment: FilePayment): Omit<KeptPayment, 'entryId'> {
-  const payee = payment.ledger === 'Spending' ? lastingText(payment.originalMerchant) : '';
-  return { key: keyOfPayment(payment), cardInFile: payment.card, day: parseDay(payment.date) ?? 0, payee };
+  const named = payeeKey(payment.originalMerchant);
+  return {
+    key: keyOfPayment(payment),
+    cardInFile: payment.card,
+    day: parseDay(payment.date) ?? 0,
+    // Of "TRANSFER 00123" the number alone says who was paid.
+    payeeKey: namesSomebody(named) ? named : compactKey(payment.originalMerchant),
+  };
 }
 
 /** From now on each row stands for its payment. */
 export function keepPayments(store: Store, userId: number, payments: readonly KeptPayment[]): void {
   const save = store.prepare(
-    `INSERT OR REPLACE INTO file_payments (user_id, payment_key, entry_id, card_in_file, day)
-     SELECT user_id, @key, id, @cardInFile, @day FROM ledger_entries WHERE id = @entryId AND user_id = @userId`,
+    `INSERT OR REPLACE INTO file_payments (user_id, payment_key, entry_id, card_in_file, day, payee_key)
+     SELECT user_id, @key, id, @cardInFile, @day, @payeeKey FROM ledger_entries WHERE id = @entryId AND user_id = @userId`,
   );
   for (const payment of payments) save.run({ userId, ...payment });
 }

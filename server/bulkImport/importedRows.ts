@@ -17,7 +17,6 @@ import { readCard, readCreditCard, readDescription, readMoney, readName, readPay
 import { findCountedTwice, leaveToOpening, readOpeningDay } from '#server/ledger/opening';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { rememberBillPayees } from './billPayees';
 import {
   findOutcome,
   keepPayments,
@@ -28,7 +27,6 @@ import {
   type KeptPayment,
   type NamedPayment,
 } from './filePayments';
-import { rememberNames } from './merchantNames';
 
 type Request = Record<string, unknown>;
 
@@ -62,9 +60,7 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   leaveOut(store, userId, leftOut);
   if (fresh.length > 0) {
     const ids = addAll(context, userId, fresh, raise);
-    rememberBillPayees(store, userId, [...recognised, ...fresh.map(({ payment }, index) => ({ ...payment, entryId: ids[index] }))]);
     if (request.keepsBalance === true) leaveToOpening(store, userId, [...ids, ...findTypedTwice(store, userId, fresh)]);
-    rememberNames(store, userId, request.merchants, new Map(fresh.map(({ entry }, index) => [entry.name, ids[index]])));
     const name = textOf(request.csvFileName).trim().slice(0, 200);
     // It holds what was added before it.
     if (request.owed) addAmountOwed(context, userId, readAmountOwed(store, userId, recordOf(request.owed)), name);

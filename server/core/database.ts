@@ -11,6 +11,8 @@ type StepName = (typeof stepOrder)[number];
 export interface Migration<Name extends string = StepName> {
   name: Name;
   sql: string;
+  /** What the step needs beside SQL's own. */
+  functions?: Record<string, (text: string) => string>;
 }
 
 /** A new database goes the way that those of earlier versions have gone, through whichever fields it leads. */
@@ -62,11 +64,16 @@ function migrate(store: Store, file: string, migrations: readonly Migration<stri
   if (applied.size > 0 && file !== ':memory:') keepCopy(store, file);
   const remember = store.prepare('INSERT INTO migrations (name, applied_at) VALUES (?, ?)');
   store.transaction(() => {
-    for (const { name, sql } of missing) {
-      store.exec(sql);
-      remember.run(name, new Date().toISOString());
+    for (const step of missing) {
+      takeStep(store, step);
+      remember.run(step.name, new Date().toISOString());
     }
   })();
+}
+
+export function takeStep(store: Store, { sql, functions = {} }: Omit<Migration, 'name'>): void {
+  for (const [name, run] of Object.entries(functions)) store.function(name, run);
+  store.exec(sql);
 }
 
 /** The latest first. An update may follow one that never got up, and then only the copy from before both fits the last version that did. */

@@ -89,4 +89,7 @@ export const stepOrder = [
   'file-payments-3-left-out',
   'banks-18-told-balance',
   'banks-19-reserve',
+  'banks-20-payees',
+  'bank-mappings-2-rows',
+  'file-payments-4-payees',
 ] as const;

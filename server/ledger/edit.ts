@@ -11,7 +11,6 @@ import {
 import type { StoredRows } from '#domain/ledger/replies';
 import { fromPence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
-import { correctRules } from '#server/bankPayments/payeeRules';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
@@ -136,10 +135,7 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
     if (isMerchants && isFiledAnew && rememberMerchant(store, userId, merchant)) raise('merchantMap');
     if (row.ledger === 'Spending') moveSubscriptionChoices(store, userId, [row], next);
     if (row.ledger === 'LoanRepay') raise('loans');
-    if (isImported(store, row.id)) {
-      correctRules(store, userId);
-      raise('bankSync');
-    }
+    if (isImported(store, row.id)) raise('bankSync');
     raise('transactions');
     record(edited, next);
   }

@@ -3,7 +3,6 @@ import type { Day } from '#domain/dates';
 import { BASELINE } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
 import type { Pence } from '#domain/money';
-import { correctRules } from '#server/bankPayments/payeeRules';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
@@ -89,10 +88,7 @@ function updateRows(context: ServerContext, userId: number, rows: readonly Store
     for (const row of older) checkInOpening(context, userId, row, { ...row, ...updates });
   }
   raise('transactions');
-  if (areImported(store, ids)) {
-    correctRules(store, userId);
-    raise('bankSync');
-  }
+  if (areImported(store, ids)) raise('bankSync');
   if (rows.every(({ ledger }) => ledger !== 'CreditRepay')) {
     const after = changed.map((row) => ({ ...row, ...updates }));
     if (rememberMerchants(context, userId, after)) raise('merchantMap');

@@ -2,7 +2,7 @@ import { findMerchantIconEntry } from '#core/ledger/merchantIcons';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
 import { pause } from '#core/motion/motion';
-import type { AliasRow, AliasResolution } from '#domain/bulkImport';
+import type { AliasRow, AliasResolution, KnownPayee } from '#domain/bulkImport';
 import { namesIssuer } from '#domain/ledger/cardMovements';
 import { compactKey } from '#domain/merchants';
 import { MappedRows } from '../rows/mappedRows';
@@ -15,7 +15,6 @@ import { getImportRegions } from '../session/labels';
 import {
   changeMerchantChoice,
   getMerchantCategoryValue,
-  getMerchantValueName,
   getMerchantValueOriginalName,
   getValidCategory,
   shareCategories,
@@ -57,7 +56,7 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
   const reply = await service.resolveMerchantAliases({ region: getImportRegions(session)[0], rows }).catch(() => null);
   session.accountNames = reply?.names ?? session.accountNames;
   nameFromCatalogue(session, unsure, reply?.resolutions ?? []);
-  nameAsBefore(session, open, reply?.named ?? []);
+  takeKnown(session, open, reply?.known ?? []);
   for (const { values } of getMerchantGroups(session, mapped)) if (values.length > 1) shareCategories(session, values);
   const matched = groups.filter(({ values, modes }) =>
     modes.some((mode) => mode !== 'creditRepayment' && getMerchantCategoryValue(session, values[0], mode)),
@@ -103,14 +102,16 @@ function nameFromCatalogue(session: ImportSession, unsure: readonly CsvValue[], 
   }
 }
 
-/** What the user has called a merchant of an earlier file says more than whatever its text looks like. */
-function nameAsBefore(session: ImportSession, values: readonly CsvValue[], named: readonly { id: string; name: string }[]): void {
+/** What the ledger says of a merchant counts for more than whatever its text looks like. */
+function takeKnown(session: ImportSession, values: readonly CsvValue[], known: readonly KnownPayee[]): void {
   const byId = new Map(values.map((value) => [value.id, value]));
-  for (const { id, name } of named) {
+  for (const { id, merchant: name, category: spending, billedCard } of known) {
     const value = byId.get(id);
-    if (!value || compactKey(getMerchantValueName(session, value)) === compactKey(name)) continue;
+    if (value && billedCard) changeMerchantChoice(session, value, { billedCard });
+    if (!value || !name) continue;
     const { hash, category = '' } = findMerchantIconEntry(name) ?? {};
-    changeMerchantChoice(session, value, { name, hash: hash ?? '', category, categories: findCategories(name) });
+    const categories = { ...findCategories(name), ...(spending && { spending }) };
+    changeMerchantChoice(session, value, { name, hash: hash ?? '', category, categories });
   }
 }
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import { tidyMerchantText } from '#domain/merchantText';
 import { findNamedCurrency, readAmounts } from './amounts';
 import { readCsvTable } from './csvColumns';
 import { readDays } from './days';
-import { tidyMerchantText } from './merchantText';
 import { formatColumnValue } from './valueKey';
 
 const columns = (text: string) => Object.fromEntries(readCsvTable(text).headers.map(({ label, rowValues }) => [label, rowValues]));

@@ -48,11 +48,12 @@ export class CardMovements {
     const { CREDIT } = UserState.CARDS;
     const isCredit = CREDIT.includes(card);
     const isKnown = shopsIn(FinancialState.TRANSACTION.LIST).has(normaliseName(getMerchantValueName(this.session, value)));
-    const isRecognised = getMerchantChoice(this.session, value).hash !== '';
+    const { hash, billedCard } = getMerchantChoice(this.session, value);
+    const isRecognised = hash !== '';
     // A repayment reaches the card's own account, and leaves all others.
     const isOut = mode === 'spending' || (mode === 'creditRepayment' && !isCredit);
     const isShop = isRecognised || (isCredit && (isKnown || this.isBoughtAt(value)));
-    const movement = tell(value, { isOut, isCredit, card, isShop, reference, names: this.#names });
+    const movement = tell(value, { isOut, isCredit, card, isShop, reference, names: this.#names, billedCard });
     // An upload has no field for cash from a card.
     if (!movement || movement.action === 'cash_advance') return null;
     const isDoubtful = !movement.isSure;
@@ -72,7 +73,7 @@ const textOfNames = remembered((names: AccountNames) => JSON.stringify(names));
 function tell(value: CsvValue, payment: Omit<CardPayment, 'payee'>): Movement {
   const answers = told.get(value) ?? new Map<string, Movement>();
   told.set(value, answers);
-  const key = [payment.isOut, payment.isShop, payment.card, payment.reference, textOfNames(payment.names)].join('\n');
+  const key = [payment.isOut, payment.isShop, payment.card, payment.reference, payment.billedCard, textOfNames(payment.names)].join('\n');
   const known = answers.get(key);
   if (known !== undefined) return known;
   const movement = tellCardMovement({ ...payment, payee: value.rawValue });

@@ -1,7 +1,7 @@
 import { UserState } from '#core/state/userState';
 import { longestMerchantName } from '#domain/merchants';
+import { tidyMerchantText } from '#domain/merchantText';
 import { remembered } from '#domain/remembered';
-import { tidyMerchantText } from '../reading/merchantText';
 import { getUniqueTexts, normaliseCsvValueKey } from '../reading/valueKey';
 import type { LedgerMode } from './attributes';
 import type { CsvValue, ImportSession } from './importSession';
@@ -13,6 +13,8 @@ export interface MerchantChoice {
   /** What the merchant is known for, until a category is chosen. */
   readonly category: string;
   readonly categories: Readonly<Partial<Record<LedgerMode, string>>>;
+  /** The credit card whose bills were paid there before. */
+  readonly billedCard?: string;
 }
 
 const asInFile: MerchantChoice = { name: '', hash: '', category: '', categories: {} };

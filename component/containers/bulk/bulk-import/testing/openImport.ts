@@ -3,7 +3,7 @@ import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
-import type { AliasRow, FilePayment, FoundPayment, ImportedRow, NamedMerchant, ReviewedPayment } from '#domain/bulkImport';
+import type { AliasRow, FilePayment, FoundPayment, ImportedRow, ReviewedPayment } from '#domain/bulkImport';
 import type { SavedMapping } from '#domain/savedMapping';
 import { BulkImport } from '../bulk-import';
 import page from '../bulk-import.html?raw';
@@ -18,8 +18,6 @@ export const server = {
   uploads: [] as ImportedRow[][],
   /** The version of the ledger that each was compared with. */
   comparedTo: [] as (number | undefined)[],
-  /** As the last upload has named them. */
-  merchants: [] as NamedMerchant[],
   recognised: [] as FilePayment[],
   leftOut: [] as FilePayment[],
   keepsBalance: true,
@@ -101,7 +99,6 @@ export function openImport(): void {
     Object.assign(server, {
       uploads: [],
       comparedTo: [],
-      merchants: [],
       recognised: [],
       leftOut: [],
       saved: [],
@@ -115,10 +112,12 @@ export function openImport(): void {
       if (path.includes('resolve-aliases')) {
         const resolution = { name: 'Transport for London', category: 'Transport', confidence: 98, region: '', merchant_icon_hash: '' };
         const { rows } = JSON.parse(String((options as { body: string }).body)) as { rows: AliasRow[] };
-        const named = rows.flatMap(({ id, merchant }) =>
-          server.merchants.filter(({ text }) => text === merchant).map(({ name }) => ({ id, name })),
+        const known = rows.flatMap(({ id, merchant }) =>
+          (server.uploads.at(-1) ?? [])
+            .filter(({ originalMerchant }) => originalMerchant === merchant)
+            .map((row) => ({ id, merchant: row.merchant })),
         );
-        return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }], named } };
+        return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }], known } };
       }
       if (path.includes('bulk-import/known')) {
         const { payments } = JSON.parse(String((options as { body: string }).body));
@@ -132,12 +131,10 @@ export function openImport(): void {
         return { body: { success: true, mappings: server.saved, mapping: server.saved[0] } };
       }
       if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
-      const { transactions, merchants, recognised, leftOut, comparedTo, keepsBalance, owed } = JSON.parse(
-        String((options as { body: string }).body),
-      );
+      const { transactions, recognised, leftOut, comparedTo, keepsBalance, owed } = JSON.parse(String((options as { body: string }).body));
       server.uploads.push(transactions);
       server.comparedTo.push(comparedTo);
-      Object.assign(server, { merchants, recognised, leftOut, keepsBalance, owed });
+      Object.assign(server, { recognised, leftOut, keepsBalance, owed });
       await server.isBusy;
       const [insertedCount, knownCount] = server.uploads[0] === transactions ? [transactions.length, 0] : [0, transactions.length];
       return { body: { success: true, insertedCount, knownCount, totalAmount: 1 } };

@@ -1,13 +1,12 @@
 import { changeLedger } from '#core/ledger/changeLedger';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import { getAppliedVersion } from '#core/state/storeVersions';
-import type { FilePayment, ImportedRow, ImportResult, NamedMerchant } from '#domain/bulkImport';
+import type { FilePayment, ImportedRow, ImportResult } from '#domain/bulkImport';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { fromPence } from '#domain/money';
 import { toReviewedPayment } from '../review/filePayments';
 import { findUploadProblem, type ReviewTransaction } from '../review/reviewRows';
 import type { ImportSession } from '../session/importSession';
-import { getMerchantValueName, getMerchantValueOriginalName } from '../session/merchantChoices';
 import type { ImportWorkspace } from '../workspace';
 
 const noAnswer = 'No answer has come from the server yet. If you upload this file again, nothing is added twice.';
@@ -84,16 +83,9 @@ function toRequest(session: ImportSession, { coming, recognised, leftOut, keepsB
     transactions: coming.map((transaction) => toImportedRow(session, transaction)),
     recognised,
     leftOut,
-    merchants: findNamedMerchants(session, coming),
     keepsBalance,
     owed,
   };
-}
-
-/** A name that was given to one payment alone says nothing of the next ones. */
-function findNamedMerchants(session: ImportSession, transactions: readonly ReviewTransaction[]): NamedMerchant[] {
-  const values = new Set(transactions.flatMap(({ value }) => value ?? []));
-  return [...values].map((value) => ({ text: getMerchantValueOriginalName(value), name: getMerchantValueName(session, value) }));
 }
 
 async function send(workspace: ImportWorkspace, session: ImportSession, upload: Upload, stayingOutCount: number): Promise<void> {

@@ -1,0 +1,74 @@
+import type { LedgerKind } from '#domain/ledger/entry';
+import { compactKey } from '#domain/merchants';
+import { statementOf } from '#server/core/database';
+import type { Household } from './household';
+import { selectRules, type RememberedChoices } from './payeeRules';
+import { namesSomebody, payeeKey } from './payees';
+
+type Filed = Pick<RememberedChoices, 'merchant' | 'category'>;
+
+/** As the ledger has it, with what its bank said of it. */
+type Payment = RememberedChoices & { id: number; text: string | null; isHere: 0 | 1 };
+
+/** What is known of a payee, whichever bank or file tells of a payment: the ledger is the memory, and nobody has to teach it. */
+export class PayeeMemory {
+  /** The last ones, the newest first, and whether this account has told of them. */
+  readonly payments: readonly Payment[];
+  readonly #payee: object;
+
+  constructor(
+    private readonly household: Pick<Household, 'store' | 'userId'>,
+    payee: string,
+    accountId = '',
+    /** Whether money that came in with such a text was of the same kind. */
+    isAlike = (_text: string): boolean => true,
+  ) {
+    const { store, userId } = household;
+    const key = payeeKey(payee);
+    // "TRANSFER" alone is somebody else's at each bank.
+    this.#payee = { userId, accountId, key, isEverywhere: Number(namesSomebody(key)) };
+    const payments = key === '' ? [] : (statementOf(store, PAYMENTS).all({ ...this.#payee, text: compactKey(payee) }) as Payment[]);
+    this.payments = payments.filter(({ ledger, text }) => ledger !== 'Income' || isAlike(text ?? ''));
+  }
+
+  /** The credit card whose bills are paid there, mostly. */
+  get billedCard(): string | undefined {
+    const cards = this.payments.slice(0, 3).map(({ card, action }) => (action === 'repayment' ? card : undefined));
+    return cards.find((card) => card && cards.filter((each) => each === card).length * 2 > cards.length);
+  }
+
+  /**
+   * What the user calls the payee, and files it under: what most of the last three payments say, for one alone may be an exception, and else
+   * the last. What was ticked for the future is always one of the three, and older payments don't matter then.
+   */
+  habit(ledger: LedgerKind): Partial<Filed> {
+    const named = this.payments.filter((each) => each.ledger === 'Spending' || each.ledger === 'Income');
+    // Bills and instalments go by their card and loan.
+    if (named.length === 0 || ledger === 'CreditRepay' || ledger === 'LoanRepay') return {};
+    const [rule] = selectRules(this.household.store, NEWEST_RULE, { ...this.#payee, ledger });
+    const said: Filed[] = named.filter((each) => each.ledger === ledger && each.id >= (rule?.entryId ?? 0));
+    if (rule) said.splice(2, Infinity, named.find(({ id }) => id === rule.entryId) ?? rule.choices!);
+    const merchant = usual((said.length > 0 ? said : named).map((each) => each.merchant));
+    const category = usual(said.map((each) => each.category));
+    return { merchant, ...(category !== undefined && { category }) };
+  }
+}
+
+const usual = ([last, second, third]: readonly string[]): string | undefined => (second !== undefined && second === third ? second : last);
+
+const NEWEST_RULE = `
+  WHERE user_id = @userId AND payee_key = @key AND (@isEverywhere OR account_id = @accountId) AND is_paused = 0
+    AND choices ->> '$.choices.ledger' = @ledger ORDER BY entry_id DESC, rowid DESC LIMIT 1`;
+
+/** Files that came long ago have left but their whole text. */
+const PAYMENTS = `
+  SELECT id, ledger, name AS merchant, category, region, iif(ledger = 'CreditRepay', card, NULL) AS card, action, loan_id AS loanId,
+         (SELECT counterparty || ' ' || reference FROM bank_records WHERE entry_id = id AND role IS NULL) AS text,
+         EXISTS (SELECT 1 FROM bank_records WHERE entry_id = id AND role IS NULL AND account_id = @accountId) AS isHere
+  FROM (SELECT entry_id FROM bank_records INDEXED BY bank_records_of_payee
+        WHERE user_id = @userId AND payee_key = @key AND entry_id IS NOT NULL AND role IS NULL AND (@isEverywhere OR account_id = @accountId)
+        UNION SELECT entry_id FROM file_payments WHERE user_id = @userId AND payee_key = @key AND entry_id IS NOT NULL
+        UNION SELECT entry_id FROM file_payments WHERE user_id = @userId AND payee_key = @text AND entry_id IS NOT NULL
+        ORDER BY entry_id DESC LIMIT 9)
+       JOIN ledger_entries ON id = entry_id
+  ORDER BY id DESC`;

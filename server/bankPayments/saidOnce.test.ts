@@ -1,0 +1,173 @@
+import { expect, test } from 'vitest';
+import { currencyOfRegion } from '#domain/currencies';
+import { addDays, dayOf, formatDay } from '#domain/dates';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { tidyMerchantText } from '#domain/merchantText';
+import { fromPence, toPence } from '#domain/money';
+import { openHousehold } from './testing/bankHousehold';
+
+/** A shop that the catalogue knows, one that it doesn't, and a person: as a bank tells of them, and as banks' files write them. */
+const payees: Record<string, [region: string, ...texts: string[]][]> = {
+  'a known shop': [
+    ['United Kingdom', 'PRET A MANGER 221', 'PRET A MANGER 1043', 'PRET A MANGER 305 ON 12 MAY BCC'],
+    ['Germany', 'REWE SAGT DANKE 44120', 'REWE SAGT DANKE 44377', 'REWE SAGT DANKE. 44512//BERLIN/DE'],
+    ['France', 'CARREFOUR CITY 2187', 'CARREFOUR CITY 3345', 'CARTE 12/05 CARREFOUR CITY'],
+    ['Spain', 'MERCADONA 3312', 'MERCADONA 4480', 'COMPRA MERCADONA 3312'],
+    ['USA', 'STARBUCKS STORE 10423', 'STARBUCKS STORE 00981', 'POS DEBIT STARBUCKS #10423'],
+  ],
+  'an unknown shop': [
+    ['United Kingdom', 'THREE HORSESHOES', 'Three Horseshoes 204', 'CARD PAYMENT TO THREE HORSESHOES,9.50 GBP ON 12-05-2026'],
+    ['Germany', 'BÄCKEREI KLAMPFL', 'Bäckerei Klampfl 0391', 'KARTENZAHLUNG BÄCKEREI KLAMPFL 12.05.26'],
+    ['France', 'BOULANGERIE DUVAL', 'BOULANGERIE DUVAL 6642', 'CARTE 12/05/26 BOULANGERIE DUVAL CB*1234'],
+    ['Spain', 'BAR LOS GALLOS', 'BAR LOS GALLOS 3312', 'PAGO CON TARJETA EN BAR LOS GALLOS'],
+    ['USA', 'SQ *ELM STREET DINER', 'SQ *ELM STREET DINER 10423', 'SQ *ELM STREET DINER 05/12'],
+  ],
+  'a person': [
+    ['United Kingdom', 'J SMITH', 'J SMITH', 'TRANSFER TO J SMITH'],
+    ['Germany', 'Erika Mustermann', 'ERIKA MUSTERMANN', 'SEPA-ÜBERWEISUNG ERIKA MUSTERMANN'],
+    ['France', 'JEAN DUPONT', 'Jean Dupont', 'VIR SEPA JEAN DUPONT'],
+    ['Spain', 'MARIA GARCIA', 'Maria Garcia', 'TRANSFERENCIA A FAVOR DE MARIA GARCIA'],
+    ['USA', 'John Smith', 'JOHN SMITH', 'Zelle payment to John Smith JPM99b10924'],
+  ],
+};
+
+const usual = { name: 'Lunch', category: 'Eating Out' };
+const exception = { name: 'Picnic', category: 'Gifts' };
+type Called = typeof usual;
+
+/** Somebody with two banks, who pays one payee again and again. */
+async function open([region, ...texts]: string[]) {
+  const linked: Parameters<typeof openHousehold>[1] = [
+    ['current', 'Monzo', 'Monzo'],
+    ['other', 'Starling', 'Starling', 'debit'],
+  ];
+  const { context, user, accounts, says, pay, sync, read, decide } = await openHousehold([], linked);
+  await user.post('/insert/config', { feature_flag: { region } });
+  context.store.prepare('UPDATE bank_accounts SET currency = ?').run(currencyOfRegion(region).CODE);
+  let pence = 1000;
+  const rows = async (): Promise<LedgerEntry[]> => (await user.get('/api/transactions/bootstrap')).transaction;
+  const find = async (amount = pence) => (await rows()).find((row) => toPence(row.amount) === amount)!;
+  /** Another branch, or another day. */
+  const tell = async (account: string) => {
+    says[account] = [...(says[account] ?? []), pay(texts[pence % 2], -(pence += 1))];
+    await sync();
+  };
+  const importByItself = (autoImportEnabled: boolean) => user.post(`/api/bank-sync/accounts/${accounts.current}`, { autoImportEnabled });
+  const review = async (called: Called, rememberMapping?: boolean) => {
+    await importByItself(false);
+    await tell('current');
+    const [{ lumetoBankTransaction: record }] = await read();
+    const row = { ...called, ledger: 'Spending', card: 'Monzo', region, amount: fromPence(pence).toFixed(2), rememberMapping };
+    await decide(record, 'import', row);
+    await importByItself(true);
+  };
+  const upload = (called: Called) => {
+    const inFile = { originalMerchant: texts[2], date: formatDay(dayOf(context.now())), card: 'Monzo', ledger: 'Spending', region };
+    const row = { ...inFile, merchant: called.name, category: called.category, amount: fromPence((pence += 1)).toFixed(2) };
+    return user.post('/api/bulk-import/transactions', { transactions: [row] });
+  };
+  const edit = async (updates: Called) => user.post('/insert/edit', { id: (await find()).id, tag: 'Spending', updates });
+  const editAll = async (updates: Called) => {
+    const ids = (await rows()).map(({ id }) => id);
+    await user.post('/api/transaction/bulk', {
+      ledger: 'Spending',
+      operation: 'update',
+      ids,
+      updates,
+      chosenFrom: context.changes.versions(user.id).transactions,
+    });
+  };
+  const ways = {
+    'in the bank review': (called: Called) => review(called, true),
+    'without the tick there': (called: Called) => review(called, false),
+    async typed(called: Called) {
+      const date = formatDay(addDays(dayOf(context.now()), 1));
+      const amount = fromPence(pence + 1);
+      await user.post('/insert/spending', {
+        ...called,
+        date,
+        amount,
+        card: 'Monzo',
+        region,
+        isDpa: '0',
+        description: '',
+        sinkingFund: null,
+      });
+      await tell('current');
+      const [asked] = await read();
+      if (!asked) return;
+      const { reviewToken: expectedReviewToken, candidates } = asked.lumetoBankTransaction.reconciliation!;
+      const [{ ledgerId, ledgerType }] = candidates;
+      await decide(asked.lumetoBankTransaction, 'reconcile', { action: 'link', expectedReviewToken, ledgerId, ledgerType });
+    },
+    async 'edited in the row of a bank'(called: Called) {
+      await review({ name: 'Whoever', category: 'Other' });
+      await edit(called);
+    },
+    async 'edited with others'(called: Called) {
+      await review({ name: 'Whoever', category: 'Other' });
+      await editAll(called);
+    },
+    'in the review of a file': upload,
+    async 'edited in the row of a file'(called: Called) {
+      await upload({ name: 'Whoever', category: 'Other' });
+      await edit(called);
+    },
+  };
+  /** What the next payment is called and filed under, by itself or in the form that asks about it. */
+  const next = async (account: 'current' | 'other') => {
+    await tell(account);
+    const [asked] = await read();
+    const { merchant, category } = asked?.lumetoBankTransaction.classification ?? {};
+    const row = await find();
+    return asked ? [`${merchant}?`, category] : [row.name, row.category];
+  };
+  return {
+    say: (way: keyof typeof ways, called: Called) => ways[way](called),
+    async heard() {
+      const alias = { id: 'a', merchant: tidyMerchantText(texts[2]), region };
+      const { known } = await user.post('/api/merchant-icons/resolve-aliases', { region, rows: [alias] });
+      return { inFile: [known[0]?.merchant, known[0]?.category], otherBank: await next('other'), sameBank: await next('current') };
+    },
+  };
+}
+
+const everywhere = ({ name, category }: Called) => ({ inFile: [name, category], otherBank: [name, category], sameBank: [name, category] });
+const cases = Object.entries(payees).flatMap(([who, texts]) => texts.map((each) => [who, each[0], each] as const));
+
+test.each(cases)('what is said once of %s in %s holds wherever the next payment comes from', async (_who, _where, texts) => {
+  for (const way of [
+    'in the bank review',
+    'typed',
+    'edited in the row of a bank',
+    'edited with others',
+    'in the review of a file',
+    'edited in the row of a file',
+  ] as const) {
+    const life = await open(texts);
+    await life.say(way, usual);
+    expect([way, await life.heard()]).toEqual([way, everywhere(usual)]);
+  }
+});
+
+const atUnknownShops = cases.filter(([who]) => who === 'an unknown shop');
+
+test.each(atUnknownShops)('one exception at %s in %s is none for the next payment, but “from now on” is', async (_who, _where, texts) => {
+  const sayThrice = async () => {
+    const life = await open(texts);
+    for (const way of ['edited in the row of a bank', 'typed', 'in the review of a file'] as const) await life.say(way, usual);
+    return life;
+  };
+  for (const way of ['without the tick there', 'typed', 'edited in the row of a bank', 'edited in the row of a file'] as const) {
+    const life = await sayThrice();
+    await life.say(way, exception);
+    const isAsked = way === 'without the tick there';
+    const sameBank = isAsked ? [`${usual.name}?`, usual.category] : [usual.name, usual.category];
+    expect([way, await life.heard()]).toEqual([way, { ...everywhere(usual), sameBank }]);
+  }
+  for (const way of ['in the bank review', 'edited with others'] as const) {
+    const life = await sayThrice();
+    await life.say(way, exception);
+    expect([way, await life.heard()]).toEqual([way, everywhere(exception)]);
+  }
+});
