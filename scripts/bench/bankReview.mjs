@@ -1,16 +1,18 @@
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
+import { askServer } from '../../test/steps/askServer.mjs';
 import { linkBank } from '../../test/steps/linkBank.mjs';
 import { printFigures } from './figures.mjs';
 import { isTrial, measureIn, rest, watched } from './pace.mjs';
 import { openLumeto } from './running.mjs';
 
-const [WAITING, HISTORY] = isTrial ? [200, 800] : [5000, 20_000];
+const [WAITING, HISTORY, PAYEES] = isTrial ? [200, 800, 800] : [5000, 20_000, 20_000];
 const AIMS = {
   'review opened': '200, of which 180 are the fade',
   'frame, scrolling': 50,
   'history opened': 200,
   'the same, history': 50,
+  'payees named': 600,
 };
 
 /** As after years with a bank whose payments nobody has looked at. */
@@ -64,6 +66,31 @@ async function readCounts() {
   return performance.now() - start;
 }
 
+async function timeAnswer(page, route, body) {
+  const start = performance.now();
+  const { success } = await askServer(page, route, body);
+  return success ? performance.now() - start : NaN;
+}
+
+/** As the import asks for the payees of a file, when an earlier one had them all. */
+async function timeNaming(page) {
+  const letters = (number) => String.fromCharCode(...[...`${number}`].map((digit) => 65 + Number(digit)));
+  const payees = Array.from({ length: PAYEES }, (_, number) => `SHOP ${letters(number)} 4711`);
+  const payment = { ledger: 'Income', amount: '3.40', card: '', category: 'Refund', region: 'United Kingdom', date: '02/01/2026' };
+  const transactions = payees.map((payee) => ({ ...payment, originalMerchant: payee, merchant: payee }));
+  await timeAnswer(page, 'POST /api/bulk-import/transactions', { transactions });
+  const rows = payees.map((merchant) => ({ id: merchant, merchant, region: '' }));
+  return timeAnswer(page, 'POST /api/merchant-icons/resolve-aliases', { region: 'United Kingdom', rows });
+}
+
+/** As after a reading that brings all that waits. */
+async function timeMatching(page) {
+  const { accounts } = await askServer(page, 'GET /api/bank-sync/status');
+  const route = `POST /api/bank-sync/accounts/${accounts[0].accountId}`;
+  await timeAnswer(page, route, { autoImportEnabled: false });
+  return timeAnswer(page, route, { autoImportEnabled: true });
+}
+
 export async function measureBankReview(folder) {
   const profile = join(folder, 'review');
   const { page, close } = await openLumeto(profile, ['--size', '1440x900']);
@@ -90,6 +117,8 @@ export async function measureBankReview(folder) {
       await rest(2000);
       figures[name] = await measureIn(page, measure, value);
     }
+    figures['payments matched'] = await timeMatching(page);
+    figures['payees named'] = await timeNaming(page);
     printFigures(`The bank review with ${WAITING} records and ${HISTORY} in the history, in ms`, [figures], AIMS);
   } finally {
     await close();
