@@ -171,3 +171,13 @@ test.each(atUnknownShops)('one exception at %s in %s is none for the next paymen
     expect([way, await life.heard()]).toEqual([way, everywhere(exception)]);
   }
 });
+
+test('whoever wants nothing remembered is asked again, at each bank', async () => {
+  const life = await open(payees['a person'][0]);
+  await life.say('without the tick there', usual);
+  expect(await life.heard()).toEqual({
+    inFile: [undefined, undefined],
+    otherBank: ['J Smith?', ''],
+    sameBank: [`${usual.name}?`, usual.category],
+  });
+});
