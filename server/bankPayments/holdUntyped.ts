@@ -1,7 +1,8 @@
-import { addDays } from '#domain/dates';
+import { addDays, type Day } from '#domain/dates';
 import { pairUp } from '#domain/pairing';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
+import type { Store } from '#server/core/database';
 import { readCountedDay } from '#server/ledger/opening';
 import { selectRecords } from './bankRecord';
 import { findFormerAccount } from './holdMissed';
@@ -20,24 +21,44 @@ export function holdUntyped(context: ServerContext, userId: number, accountId: s
   const account = work.household.accounts.get(accountId);
   const countedOn = readCountedDay(store, userId);
   if (!(account?.card || account?.isSavings) || countedOn === null || findFormerAccount(store, userId, accountId)) return;
+  if (account.isSavings) return countSaved(store, userId, accountId, countedOn);
   const since = addDays(countedOn, 1);
   if (store.prepare(COUNT_SINCE).run({ userId, accountId, since }).changes === 0) return;
-  if (account.isSavings) return void store.prepare(COUNT_SAVED).run(userId, accountId, since);
   const held = store.prepare(HOLD).pluck().all(userId, accountId, since) as string[];
   if (held.length === 0) return;
   joinTyped(work, held);
   raise('banks');
 }
 
+/**
+ * The reserve follows savings by itself, and finds each deposit that was typed. Whoever has typed several as one sum has kept the savings
+ * until then, and nothing of that is missing.
+ */
+function countSaved(store: Store, userId: number, accountId: string, countedOn: Day): void {
+  const keptUntil = store.prepare(TYPED_TOGETHER).pluck().get({ userId, accountId, countedOn }) as Day | null;
+  const since = addDays(keptUntil ?? countedOn, 1);
+  store.prepare(KNOW_OLDER).run({ userId, accountId, keptUntil });
+  if (store.prepare(COUNT_SINCE).run({ userId, accountId, since }).changes > 0)
+    store.prepare(COUNT_SAVED).run({ userId, accountId, since });
+}
+
+const TYPED_TOGETHER = `
+  SELECT max(day) FROM reserve_movements AS typed
+  WHERE user_id = @userId AND day > @countedOn AND entry_key NOT LIKE 'bank:%' AND NOT EXISTS (
+    SELECT 1 FROM bank_records
+    WHERE user_id = @userId AND (reserve_id = typed.id OR (account_id = @accountId AND amount = typed.pence AND valued_on > @countedOn)))`;
+
+const KNOW_OLDER = `
+  UPDATE bank_records SET reserve_id = 0 WHERE user_id = @userId AND account_id = @accountId AND valued_on <= @keptUntil AND reserve_id IS NULL`;
+
+const COUNT_SAVED = `
+  UPDATE bank_records SET import_state = iif(import_state = 'baseline', 'new', import_state), opening = NULL, reserve_id = NULL
+  WHERE user_id = @userId AND account_id = @accountId AND valued_on >= @since AND opening IS NOT NULL`;
+
 /** What its bank shows only later may be older than the link, and is new all the same. */
 const COUNT_SINCE = `
   UPDATE bank_accounts SET imports_from = @since
   WHERE user_id = @userId AND id = @accountId AND imports_from >= @since AND last_success_at IS NOT NULL`;
-
-/** The reserve follows savings by itself, and knows what was typed there. */
-const COUNT_SAVED = `
-  UPDATE bank_records SET import_state = iif(import_state = 'baseline', 'new', import_state), opening = NULL, reserve_id = NULL
-  WHERE user_id = ? AND account_id = ? AND valued_on >= ? AND opening IS NOT NULL`;
 
 const HOLD = `
   UPDATE bank_records SET import_state = 'held', opening = NULL

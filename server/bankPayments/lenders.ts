@@ -42,9 +42,9 @@ const NEARLY = 0.01;
 export function findOpenLoan(household: Household, record: BankRecord, text: string): Loan | undefined {
   const day = ledgerDay(record);
   const margin = -record.amount * (saysLoan(text) ? ABOUT : NEARLY);
-  const isAbout = (loan: Loan) => Math.abs(household.loanDue(loan, day) + record.amount) <= margin;
-  const open = household.loans.filter((loan) => isAbout(loan) && !household.isLoanPaid(loan, day));
-  return open.find((loan) => isDue(household, loan, record)) ?? open[0];
+  const offBy = (loan: Loan) => Math.abs(household.loanDue(loan, day) + record.amount);
+  const open = household.loans.filter((loan) => offBy(loan) <= margin && !household.isLoanPaid(loan, day));
+  return open.toSorted((one, other) => offBy(one) - offBy(other))[0];
 }
 
 /** Whether the user, asked since the loan was entered, has called such a payment something else. */

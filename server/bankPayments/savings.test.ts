@@ -74,6 +74,36 @@ test('savings that are linked later bring what they have booked since the openin
   expect([await figures(), await read()]).toEqual([[1750, 3252.41, 2.41], []]);
 });
 
+test.each([
+  ['as one sum', [[15, 450]]],
+  [
+    'one by one, but late',
+    [
+      [15, 200],
+      [16, 250],
+    ],
+  ],
+])('savings that somebody has typed %s by the time of their link count once', async (_how, typed) => {
+  const { context, user, says, pay, sync, figures, put } = await open();
+  const type = async (days: number, amount: number) => {
+    await sync(days);
+    const date = formatDay(dayOf(context.now()));
+    await user.post('/insert/restEasy', { entryKey: `${amount}`, amount, name: 'Emergency Fund', date });
+  };
+  await sync();
+  says.marcus = [pay('ADA SMITH', 20_000)];
+  await sync();
+  says.marcus.push(pay('ADA SMITH', 25_000));
+  for (const [days, amount] of typed) await type(days, amount);
+  const marcus = linkAccount(context, user.id, { id: 'marcus', bank: 'Marcus' });
+  await sync();
+  await put('Rava Devi', marcus);
+  expect(await figures()).toEqual([1550, 3450, 0]);
+  says.marcus.push(pay('ADA SMITH', 1000));
+  await sync();
+  expect((await figures())[1]).toBe(3460);
+});
+
 test('savings bring what they have booked once somebody says where they belong, and that stays as it is when the choice changes', async () => {
   const { says, pay, sync, figures, put } = await open();
   const save = async () => {

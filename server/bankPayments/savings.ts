@@ -11,7 +11,7 @@ import { attempt, type Work } from './work';
 /** As banks from Britain to Poland call what they pay for savings. */
 const INTEREST =
   /(?<!\p{L})(?:interests?|\p{L}*zins(?:en|gutschrift)?|int[eé]r[eê]ts?|intereses|interessi|juros|rente|odsetki|r[äa]nta|renter)(?!\p{L})/iu;
-/** What somebody has typed for it is of that day or one close to it. */
+/** What somebody has typed for it is of that day or one close to it, or was typed late. */
 const TYPED_WITHIN_DAYS = 7;
 
 /** Another choice for an account holds for what comes and what still waits for a decision. All else stays as it is. */
@@ -39,8 +39,8 @@ function moveReserve(work: Work, record: BankRecord): void {
   const { context, userId, household, raise } = work;
   const { importId, accountId, amount, counterparty, reference } = record;
   const day = ledgerDay(record);
-  const [from, to] = [addDays(day, -TYPED_WITHIN_DAYS), addDays(day, TYPED_WITHIN_DAYS)];
-  const known = context.store.prepare(TYPED).pluck().get({ userId, amount, day, from, to }) as number | undefined;
+  const from = addDays(day, -TYPED_WITHIN_DAYS);
+  const known = context.store.prepare(TYPED).pluck().get({ userId, amount, day, from }) as number | undefined;
   const isInterest = isOpen(record) && amount > 0 && INTEREST.test(`${counterparty} ${reference}`);
   const movement = { amount: fromPence(amount), date: formatDay(day), name: isInterest ? 'Interest' : 'Emergency Fund' };
   const origin = { ...typed, label: household.accounts.get(accountId)!.label };
@@ -59,6 +59,6 @@ const UNTOLD = `INDEXED BY bank_records_by_booking
 /** What there was at first has no key. */
 const TYPED = `
   SELECT id FROM reserve_movements
-  WHERE user_id = @userId AND pence = @amount AND day BETWEEN @from AND @to AND entry_key IS NOT NULL
+  WHERE user_id = @userId AND pence = @amount AND day >= @from AND entry_key IS NOT NULL
     AND NOT EXISTS (SELECT 1 FROM bank_records WHERE bank_records.user_id = @userId AND reserve_id = reserve_movements.id)
   ORDER BY abs(day - @day) LIMIT 1`;
