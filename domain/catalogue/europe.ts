@@ -6,7 +6,8 @@ export const europe: Record<string, ByCategory> = {
       'Carrefour|Carrefour Market, Carrefour City, Monoprix, Franprix, Auchan, E.Leclerc|Leclerc, Intermarché, Casino, Picard, Lidl, Biocoop, Naturalia, Système U|Super U',
     'Coffee & Snacks': 'Boulangerie Utopie, Paul, Brioche Dorée, Columbus Café, Ladurée, Pret A Manger',
     'Eating Out': 'Café Charlot, Big Mamma, Bouillon Chartier, Buffalo Grill, Hippopotamus, Flunch, Quick, Léon, Deliveroo',
-    Transport: 'SNCF Connect|SNCF, RATP, Vélib, BlaBlaCar, TotalEnergies|Total, Vinci Autoroutes, Bolt',
+    Transport:
+      'SNCF Connect|SNCF, RATP, Vélib, BlaBlaCar, TotalEnergies|Total, Vinci Autoroutes, Bolt, Carrefour Station, E.Leclerc Station|Leclerc Station|Station Leclerc, Intermarché Station|Station Intermarché, Auchan Carburant, Système U Station|Station U',
     Shopping: 'FNAC, Darty, Galeries Lafayette, Printemps, Leroy Merlin, Castorama, Boulanger, Kiabi, Maisons du Monde, Gibert, Action',
     'Phone & Internet': 'Orange, SFR, Free, Bouygues Telecom',
     Utilities: 'EDF, Engie, Veolia',
@@ -16,7 +17,7 @@ export const europe: Record<string, ByCategory> = {
     Groceries: 'Rewe, Edeka, Aldi, Lidl, Kaufland, Penny, Netto, Alnatura, Denns',
     'Coffee & Snacks': 'Backwerk, Kamps, Einstein Kaffee, Le Crobag, Tchibo',
     'Eating Out': "Vapiano, Nordsee, Block House, L'Osteria, Lieferando",
-    Transport: 'Deutsche Bahn|DB, BVG, HVV, MVG, FlixBus, Aral, Free Now, Bolt',
+    Transport: 'Deutsche Bahn|DB, BVG, HVV, MVG, FlixBus, Aral, Free Now, Bolt, Rewe Tankstelle, Edeka Tankstelle, Kaufland Tankstelle',
     Shopping: 'MediaMarkt|Media Markt, Saturn, Otto, Zalando, C&A, Galeria, Thalia, Hugendubel, Obi, Bauhaus, Hornbach, Tk Maxx, Conrad',
     'Health & Beauty': 'dm|dm-drogerie markt, Rossmann, Douglas, Fielmann, Shop Apotheke',
     'Phone & Internet': 'Telekom, Vodafone, O2, 1&1',

@@ -7,7 +7,8 @@ export const farther: Record<string, ByCategory> = {
     'Coffee & Snacks': "Peet's Coffee, Blue Bottle Coffee, Tim Hortons, Panera Bread, 7-Eleven, Philz Coffee",
     'Eating Out':
       "Chipotle, Taco Bell, Wendy's, Chick-fil-A, Shake Shack, Sweetgreen, Olive Garden, Denny's, Applebee's, In-N-Out Burger, Panda Express, DoorDash, Grubhub, Popeyes, Cheesecake Factory",
-    Transport: 'Lyft, Amtrak, MTA, BART, Greyhound, Chevron, Exxon, Mobil, Sunoco, E-ZPass, ChargePoint',
+    Transport:
+      'Lyft, Amtrak, MTA, BART, Greyhound, Chevron, Exxon, Mobil, Sunoco, E-ZPass, ChargePoint, Costco Gas, Kroger Fuel|Kroger Fuel Ctr, Walmart Fuel, Safeway Fuel',
     Shopping:
       "Best Buy, Home Depot, Lowe's, Macy's, Nordstrom, Gap, Old Navy, Barnes & Noble, Staples, Bed Bath & Beyond, Wayfair, Chewy, Marshalls, REI, Kohl's, Dollar Tree",
     'Health & Beauty': 'CVS, Walgreens, Rite Aid, Ulta Beauty, Planet Fitness, Equinox',

@@ -63,13 +63,13 @@ const meanings = {
   otherBusiness: phrases('loans?|mortgages?|insurance|savings|isa|pension'),
   /** What a current account's bank writes for the bill of a card, often without naming that. */
   cardBill: phrases(
-    'credit card (?:bill|statement)|credit crd|payment to .*card ending|newday|int card services',
+    'credit card (?:bill|statement)|credit crd|int card services',
     'kreditkarten? ?abrechnung|(?:visa|mastercard) (?:monats)?abrechnung',
     'releve (?:de |differe )?carte|addebito carta (?:di )?credito|(?:liquidacion|recibo) (?:de )?tarjeta|sp[lł]ata karty',
     'pagamento cartao (?:de )?credito|credit ?card ?afrekening|kreditt?korts?(?:faktura|regning|afregning)',
   ),
   /** The names of British direct debits end after 18 letters: "HALIFAX CREDIT CAR". */
-  cardAccount: phrases('credit c(?:ar?d?)?|card services'),
+  cardAccount: phrases('credit c(?:ar?d?)?|card services|payment to .*card ending'),
 };
 type Meaning = keyof typeof meanings;
 

@@ -18,6 +18,8 @@ interface EntryMode {
   /** What these two choices are called, for whoever can't see them. */
   choiceNames?: { category: string; cardType: string };
   amountPlaceholder?: string;
+  /** What to do with an amount below zero. */
+  noMinus?: string;
 }
 
 const options = (texts: readonly string[]): SelectOption[] => texts.map((text) => ({ text }));
@@ -38,6 +40,7 @@ export const entryModes: Record<ManualEntryMode, EntryMode> = {
     firstField: 'merchantInput',
     categories: () => [prompt('Select Category'), ...options(UserState.CATEGORIES.SPENDING)],
     cards: () => [prompt('Card'), ...options(UserState.CARDS.ALL)],
+    noMinus: 'Enter it without a minus, and a refund as Income.',
   },
   income: {
     add: 'Add Income',

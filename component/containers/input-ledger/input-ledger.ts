@@ -17,7 +17,7 @@ import { correctMainAccount } from './entries/countedTwice';
 import { LedgerInserts } from './entries/ledgerInserts';
 import { EntryAdding } from './entryAdding';
 import { EntryForm, typedFields } from './entryForm';
-import { isEntryMode, type ManualEntryMode } from './entryModes';
+import { entryModes, isEntryMode, type ManualEntryMode } from './entryModes';
 import { anchorPanels, EntryPanel } from './entryPanel';
 import { FundChoice } from './fundChoice';
 import { putEntryBack, readEntry, type BegunEntry } from './keptEntry';
@@ -92,8 +92,11 @@ export class InputLedger extends Container {
   /** Once the form stands in the page. */
   #initialise(): void {
     SpentDateInput.begin();
-    UiElement.getId('inputAmount').setInputBehaviour('num');
-    MoneyField.mark('inputAmount', { noMinus: 'Enter it without a minus, and a refund as Income.' });
+    MoneyField.mark('inputAmount', {
+      get noMinus() {
+        return entryModes[EntryForm.mode].noMinus;
+      },
+    });
     this.#loans.initialise();
     UiElement.getId('merchantRegion').addOptions(regionOptions());
     UiEvents.onChange('cardType', () => FundChoice.followCard(), 'change');

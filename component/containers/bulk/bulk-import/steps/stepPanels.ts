@@ -1,4 +1,5 @@
 import { UiEvents } from '#core/elements/uiEvents';
+import { UserState } from '#core/state/userState';
 import type { ImportSession, ImportStep } from '../session/importSession';
 
 const element = (id: string) => document.getElementById(id)!;
@@ -25,6 +26,7 @@ export function showStep({ step, csvFileName, headers }: ImportSession): void {
   document.querySelector('.bulkImportDialog')!.classList.toggle('isSavedMappingPickerOpen', headers.length === 0);
   element('bulkImportFileName').textContent = csvFileName || 'No CSV selected';
   for (const [id, steps] of Object.entries(shownIn)) element(id).hidden = !steps.includes(step);
+  element('bulkImportBills').hidden = UserState.CARDS.CREDIT.length === 0;
   element('bulkImportWorkspace').classList.toggle('isCategoryStep', step === 'categories');
   element('bulkImportWorkspace').classList.toggle('isReviewStep', step === 'review');
   for (const id of ['bulkImportMapSection', 'bulkImportMapper'])
