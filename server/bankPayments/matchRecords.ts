@@ -110,9 +110,10 @@ function placeUnmatched(work: Work, record: BankRecord): void {
 
 /** It was paid by the day on which the opening balance was counted, and its bank shows it only now that it is booked. */
 function mayBeInOpening({ context, userId, household }: Work, { accountId, valuedOn, bookedOn, pendingOn }: BankRecord): boolean {
-  const countedOn = readCountedDay(context.store, userId) ?? 0;
   const isDebit = household.debitCards.includes(household.accounts.get(accountId)?.card ?? '');
-  return isDebit && pendingOn === null && valuedOn <= countedOn && bookedOn > countedOn;
+  if (!isDebit || pendingOn !== null || valuedOn === bookedOn) return false;
+  const countedOn = readCountedDay(context.store, userId) ?? 0;
+  return valuedOn <= countedOn && bookedOn > countedOn;
 }
 
 /** Nothing else is in question: the review asks for the day by itself. */

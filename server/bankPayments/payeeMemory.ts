@@ -1,6 +1,7 @@
 import type { LedgerKind } from '#domain/ledger/entry';
 import { compactKey } from '#domain/merchants';
 import { statementOf } from '#server/core/database';
+import type { BankRecord } from './bankRecord';
 import type { Household } from './household';
 import { selectRules, type RememberedChoices } from './payeeRules';
 import { namesSomebody, payeeKey } from './payees';
@@ -18,16 +19,15 @@ export class PayeeMemory {
 
   constructor(
     private readonly household: Pick<Household, 'store' | 'userId'>,
-    payee: string,
-    accountId = '',
+    /** As an account tells of it, or a file. */
+    { counterparty, payeeKey: key = payeeKey(counterparty), accountId = '' }: Pick<BankRecord, 'counterparty'> & Partial<BankRecord>,
     /** Whether money that came in with such a text was of the same kind. */
     isAlike = (_text: string): boolean => true,
   ) {
     const { store, userId } = household;
-    const key = payeeKey(payee);
     // "TRANSFER" alone is somebody else's at each bank.
     this.#payee = { userId, accountId, key, isEverywhere: Number(namesSomebody(key)) };
-    const payments = key === '' ? [] : (statementOf(store, PAYMENTS).all({ ...this.#payee, text: compactKey(payee) }) as Payment[]);
+    const payments = key === '' ? [] : (statementOf(store, PAYMENTS).all({ ...this.#payee, text: compactKey(counterparty) }) as Payment[]);
     this.payments = payments.filter(({ ledger, text }) => ledger !== 'Income' || isAlike(text ?? ''));
   }
 

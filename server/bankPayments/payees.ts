@@ -6,10 +6,13 @@ import { tidyMerchantText } from '#domain/merchantText';
 const CHEQUE = /^(?:ch[eè]que|check|chq|scheck)(?: (?:no|nr|n|paid|in|deposit|\d+))*$/;
 
 /** How somebody was paid, as banks from Britain to Spain and in the USA write it before the name: "VIR SEPA", "TRANSFERENCIA A FAVOR DE". */
-const MEANS = new Set(
-  'a achat an authorized bill bizum card carte checkcard con dauerauftrag de debit direct emis en enviado faster favor from inst kartenzahlung lastschrift on order pago paiement par payment pour prelevement prlv purchase recibo sepa standing tarj tarjeta to transfer transferencia vers vir virement zelle überweisung'.split(
-    ' ',
-  ),
+const MEANS = new RegExp(
+  `^(?:(?:${[
+    'card|checkcard|debit|faster|inst|payment|purchase|standing order|transfer|zelle',
+    'dauerauftrag|kartenzahlung|lastschrift|sepa|überweisung',
+    'achat|carte|paiement|prelevement|prlv|vir|virement',
+    'bizum|pago|recibo|tarj|tarjeta|transferencia',
+  ].join('|')})(?: (?:a|an|authorized|con|de|emis|en|enviado|favor|from|on|par|to|vers))* )+`,
 );
 
 /**
@@ -18,13 +21,12 @@ const MEANS = new Set(
  */
 export function payeeKey(counterparty: string): string {
   const words = tidyMerchantText(counterparty.slice(0, longestMerchantName)).split('*').flatMap(payeeWords);
-  const start = words.findIndex((word) => !MEANS.has(word));
-  const key = words.slice(Math.max(0, start)).join(' ');
+  const key = words.join(' ').replace(MEANS, '');
   return CHEQUE.test(key) || !/\p{L}/u.test(key) ? '' : key;
 }
 
 /** "TRANSFER 00123" only says how somebody was paid. */
-export const namesSomebody = (key: string): boolean => key.split(' ').some((word) => !MEANS.has(word));
+export const namesSomebody = (key: string): boolean => `${key} `.replace(MEANS, '') !== '';
 
 /** "Tesco Stores" for "TESCO STORES"; a name in mixed letters stays as the bank gives it, without whoever took the money for it. */
 export function readableName(counterparty: string): string {

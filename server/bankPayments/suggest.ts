@@ -44,7 +44,7 @@ export function suggest(household: Household, record: BankRecord): Suggestion {
   const text = `${record.counterparty} ${record.reference}`;
   // An employer pays back expenses, too: they say nothing of the salary.
   const isAlike = (other: string) => nameIncome(household, other) === nameIncome(household, text);
-  const memory = new PayeeMemory(household, record.counterparty, record.accountId, isAlike);
+  const memory = new PayeeMemory(household, record, isAlike);
   const payment: Payment = { household, record, account, text, movement: readMovement(household, account, record, memory), memory };
   const rule = findRule(household.store, household.userId, record);
   const isPutAside = rule !== undefined && rule.state !== 'active';

@@ -64,7 +64,7 @@ function describeOutcome(household: Household, { accountId, payee, choices, brok
   const label = household.brokerages.find(({ accountId }) => accountId === brokerageAccountId)?.label ?? 'a brokerage account';
   if (!choices) return `Leave to ${label}, which records it already`;
   const { ledger, sinkingFund } = choices;
-  const { merchant, category } = { ...choices, ...new PayeeMemory(household, payee, accountId).habit(ledger) };
+  const { merchant, category } = { ...choices, ...new PayeeMemory(household, { counterparty: payee, accountId }).habit(ledger) };
   const details = [merchant, category, sinkingFund ? `paid by ${sinkingFund}` : ''].filter(Boolean).join(', ');
   return `Add as ${kindNames[ledger]}: ${details}${brokerageAccountId ? `; what ${label} records is left to it` : ''}`;
 }

@@ -51,10 +51,12 @@ export const bulkImport: Field = {
         const score = found.isSure ? confidence.sure : confidence.likely;
         return [{ id: textOf(row.id), resolution: { name, category, region, confidence: score, merchant_icon_hash: iconHashOf(name) } }];
       });
-      const known = rows.flatMap(({ id, merchant }) => {
-        const memory = new PayeeMemory({ store, userId: user.id }, textOf(merchant));
+      const recall = ({ id, merchant }: (typeof rows)[number]) => {
+        const memory = new PayeeMemory({ store, userId: user.id }, { counterparty: textOf(merchant) });
         return memory.payments.length > 0 ? [{ id: textOf(id), billedCard: memory.billedCard, ...memory.habit('Spending') }] : [];
-      });
+      };
+      // Each look of its own would open the file anew, and a bank's file has thousands.
+      const known = store.transaction(() => rows.flatMap(recall))();
       return { resolutions, known, names: new Household(store, user.id).names };
     });
   },
