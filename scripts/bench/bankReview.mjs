@@ -66,29 +66,40 @@ async function readCounts() {
   return performance.now() - start;
 }
 
-async function timeAnswer(page, route, body) {
-  const start = performance.now();
-  const { success } = await askServer(page, route, body);
-  return success ? performance.now() - start : NaN;
-}
-
-/** As the import asks for the payees of a file, when an earlier one had them all. */
-async function timeNaming(page) {
+/** Runs in the page: what the import asks for the payees of a file, when an earlier one had them all. */
+async function namePayees(count) {
+  const ask = async (path, body) => {
+    const headers = { 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') };
+    const options = { url: `https://api.lumeto.localhost${path}`, method: 'POST', headers, body: JSON.stringify(body) };
+    return JSON.parse((await window.network.lumetoRequest(options)).body);
+  };
   const letters = (number) => String.fromCharCode(...[...`${number}`].map((digit) => 65 + Number(digit)));
-  const payees = Array.from({ length: PAYEES }, (_, number) => `SHOP ${letters(number)} 4711`);
-  const payment = { ledger: 'Income', amount: '3.40', card: '', category: 'Refund', region: 'United Kingdom', date: '02/01/2026' };
-  const transactions = payees.map((payee) => ({ ...payment, originalMerchant: payee, merchant: payee }));
-  await timeAnswer(page, 'POST /api/bulk-import/transactions', { transactions });
+  const payees = Array.from({ length: count }, (_, number) => `SHOP ${letters(number)} 4711`);
+  const payment = {
+    ledger: 'Spending',
+    amount: '3.40',
+    card: 'Monzo',
+    category: 'Groceries',
+    region: 'United Kingdom',
+    date: '02/01/2026',
+  };
+  const transactions = payees.map((payee, number) => ({ ...payment, originalMerchant: payee, merchant: `Shop ${number}` }));
+  await ask('/api/bulk-import/transactions', { transactions });
   const rows = payees.map((merchant) => ({ id: merchant, merchant, region: '' }));
-  return timeAnswer(page, 'POST /api/merchant-icons/resolve-aliases', { region: 'United Kingdom', rows });
+  const start = performance.now();
+  const { success } = await ask('/api/merchant-icons/resolve-aliases', { region: 'United Kingdom', rows });
+  return success ? performance.now() - start : NaN;
 }
 
 /** As after a reading that brings all that waits. */
 async function timeMatching(page) {
   const { accounts } = await askServer(page, 'GET /api/bank-sync/status');
-  const route = `POST /api/bank-sync/accounts/${accounts[0].accountId}`;
-  await timeAnswer(page, route, { autoImportEnabled: false });
-  return timeAnswer(page, route, { autoImportEnabled: true });
+  const importByItself = (autoImportEnabled) =>
+    askServer(page, `POST /api/bank-sync/accounts/${accounts[0].accountId}`, { autoImportEnabled });
+  await importByItself(false);
+  const start = performance.now();
+  const { success } = await importByItself(true);
+  return success ? performance.now() - start : NaN;
 }
 
 export async function measureBankReview(folder) {
@@ -118,7 +129,7 @@ export async function measureBankReview(folder) {
       figures[name] = await measureIn(page, measure, value);
     }
     figures['payments matched'] = await timeMatching(page);
-    figures['payees named'] = await timeNaming(page);
+    figures['payees named'] = await measureIn(page, namePayees, PAYEES);
     printFigures(`The bank review with ${WAITING} records and ${HISTORY} in the history, in ms`, [figures], AIMS);
   } finally {
     await close();

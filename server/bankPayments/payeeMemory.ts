@@ -63,8 +63,8 @@ const NEWEST_RULE = `
 /** What somebody doesn't want remembered isn't. Files that came long ago have left but their whole text. */
 const PAYMENTS = `
   SELECT id, ledger, name AS merchant, category, region, iif(ledger = 'CreditRepay', card, NULL) AS card, action, loan_id AS loanId,
-         (SELECT counterparty || ' ' || reference FROM bank_records WHERE entry_id = id AND role IS NULL) AS text,
-         EXISTS (SELECT 1 FROM bank_records WHERE entry_id = id AND role IS NULL AND account_id = @accountId) AS isHere
+         iif(ledger = 'Income', (SELECT counterparty || ' ' || reference FROM bank_records WHERE entry_id = id AND role IS NULL), NULL) AS text,
+         @accountId != '' AND EXISTS (SELECT 1 FROM bank_records WHERE entry_id = id AND role IS NULL AND account_id = @accountId) AS isHere
   FROM (SELECT entry_id FROM bank_records INDEXED BY bank_records_of_payee
         WHERE user_id = @userId AND payee_key = @key AND entry_id IS NOT NULL AND role IS NULL AND (@isEverywhere OR account_id = @accountId)
           AND entry_id NOT IN (SELECT entry_id FROM bank_mappings WHERE user_id = @userId AND payee_key = @key AND is_paused = 2)
