@@ -9,7 +9,7 @@ import { namesSomebody, payeeKey } from './payees';
 type Filed = Pick<RememberedChoices, 'merchant' | 'category'>;
 
 /** As the ledger has it, with what its bank said of it. */
-type Payment = RememberedChoices & { id: number; text: string | null; isHere: 0 | 1 };
+type Payment = RememberedChoices & { id: number; text: string | null; isHere: 0 | 1; hasRule: 0 | 1 };
 
 /** What is known of a payee, whichever bank or file tells of a payment: the ledger is the memory, and nobody has to teach it. */
 export class PayeeMemory {
@@ -45,7 +45,7 @@ export class PayeeMemory {
     const named = this.payments.filter((each) => each.ledger === 'Spending' || each.ledger === 'Income');
     // Bills and instalments go by their card and loan.
     if (named.length === 0 || ledger === 'CreditRepay' || ledger === 'LoanRepay') return {};
-    const [rule] = selectRules(this.household.store, NEWEST_RULE, { ...this.#payee, ledger });
+    const [rule] = named[0].hasRule ? selectRules(this.household.store, NEWEST_RULE, { ...this.#payee, ledger }) : [];
     const said: Filed[] = named.filter((each) => each.ledger === ledger && each.id >= (rule?.entryId ?? 0));
     if (rule) said.splice(2, Infinity, named.find(({ id }) => id === rule.entryId) ?? rule.choices!);
     const merchant = usual((said.length > 0 ? said : named).map((each) => each.merchant));
@@ -64,7 +64,8 @@ const NEWEST_RULE = `
 const PAYMENTS = `
   SELECT id, ledger, name AS merchant, category, region, iif(ledger = 'CreditRepay', card, NULL) AS card, action, loan_id AS loanId,
          iif(ledger = 'Income', (SELECT counterparty || ' ' || reference FROM bank_records WHERE entry_id = id AND role IS NULL), NULL) AS text,
-         @accountId != '' AND EXISTS (SELECT 1 FROM bank_records WHERE entry_id = id AND role IS NULL AND account_id = @accountId) AS isHere
+         @accountId != '' AND EXISTS (SELECT 1 FROM bank_records WHERE entry_id = id AND role IS NULL AND account_id = @accountId) AS isHere,
+         EXISTS (SELECT 1 FROM bank_mappings WHERE user_id = @userId AND payee_key = @key) AS hasRule
   FROM (SELECT entry_id FROM bank_records INDEXED BY bank_records_of_payee
         WHERE user_id = @userId AND payee_key = @key AND entry_id IS NOT NULL AND role IS NULL AND (@isEverywhere OR account_id = @accountId)
           AND entry_id NOT IN (SELECT entry_id FROM bank_mappings WHERE user_id = @userId AND payee_key = @key AND is_paused = 2)

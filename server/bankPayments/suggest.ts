@@ -19,8 +19,10 @@ interface Payment {
   record: BankRecord;
   account?: HouseholdAccount;
   text: string;
-  movement: CardMovement | null;
+  /** Whom the catalogue knows by the payee's name. */
+  merchant: ReturnType<typeof findMerchant>;
   memory: PayeeMemory;
+  movement: CardMovement | null;
 }
 
 interface Guess {
@@ -45,7 +47,8 @@ export function suggest(household: Household, record: BankRecord): Suggestion {
   // An employer pays back expenses, too: they say nothing of the salary.
   const isAlike = (other: string) => nameIncome(household, other) === nameIncome(household, text);
   const memory = new PayeeMemory(household, record, isAlike);
-  const payment: Payment = { household, record, account, text, movement: readMovement(household, account, record, memory), memory };
+  const said = { household, record, account, text, merchant: findMerchant(record.counterparty, household.region), memory };
+  const payment: Payment = { ...said, movement: readMovement(said) };
   const rule = findRule(household.store, household.userId, record);
   const isPutAside = rule !== undefined && rule.state !== 'active';
   const isInForce = rule !== undefined && !isPutAside && (!rule.choices || isPossible(payment, rule.choices));
@@ -88,14 +91,9 @@ function guessByMemory(payment: Payment, ruled: RememberedChoices | undefined, i
   return { choices: { ...known, ...memory.habit(known.ledger) }, isSure: !isOtherCard };
 }
 
-function readMovement(
-  household: Household,
-  account: HouseholdAccount | undefined,
-  record: BankRecord,
-  { billedCard }: PayeeMemory,
-): CardMovement | null {
+function readMovement({ household, account, record, merchant, memory }: Omit<Payment, 'movement'>): CardMovement | null {
   const { counterparty: payee, reference } = record;
-  const isShop = findMerchant(payee, household.region) !== null || (account?.isCredit === true && hasSold(household, record));
+  const isShop = merchant !== null || (account?.isCredit === true && hasSold(household, record));
   return tellCardMovement({
     ...sideOf(account, record),
     payee,
@@ -103,7 +101,7 @@ function readMovement(
     isShop,
     names: household.names,
     card: account?.card ?? record.accountId,
-    billedCard,
+    billedCard: memory.billedCard,
   });
 }
 
@@ -137,8 +135,7 @@ function findNamedLoan({ household, record, account, text }: Payment) {
 }
 
 /** What to call the other side of a payment, and whom the catalogue knows by that name. What the user calls it holds. */
-function nameMerchant({ household, record: { counterparty, amount }, memory }: Payment) {
-  const found = findMerchant(counterparty, household.region);
+function nameMerchant({ record: { counterparty, amount }, merchant: found, memory }: Payment) {
   const { merchant: name, category } = memory.habit(amount < 0 ? 'Spending' : 'Income');
   if (name) return { found: found && { ...found, isSure: true }, name, category };
   return { found, name: found?.merchant.name ?? readableName(counterparty) };
