@@ -28,6 +28,8 @@ test.each<[string, Partial<CardPayment> & { creditCards?: NamedCard[]; otherAcco
   ['JOHN LEWIS GIFT CARD', { ...towards, isShop: true }, null],
   ['JOHN LEWIS', { ...towards, isShop: true, reference: 'CARD' }, null],
   ['NEWDAY LTD 0226', { ...towards, billedCard: 'Avios' }, 'repayment Avios'],
+  ['ARGOS', { ...towards, billedCard: 'Avios', isShop: true }, null],
+  ['SANTANDER', { ...towards, billedCard: 'Avios', reference: 'MORTGAGE' }, null],
   ['AMERICAN EXPRESS 3773', { ...towards, creditCards: tiers }, 'repayment Amex Gold?'],
   ['AMEX PLATINUM', { ...towards, creditCards: tiers }, 'repayment Amex Platinum'],
   ['AQUA RESTAURANT', towards, 'repayment Aqua?'],

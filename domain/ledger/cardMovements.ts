@@ -85,11 +85,10 @@ export function tellCardMovement(payment: CardPayment): CardMovement | null {
   const { isOut, isCredit, card, payee, reference = '', names, billedCard } = payment;
   const said = readMeanings(`${payee} ${reference}`);
   if (isCredit && card) return isOut ? tellFrom(card, said) : tellOnto(card, said, payment);
-  const named = findNamedCard(payment);
+  const isBilled = isOut && names.creditCards.some((each) => each.card === billedCard);
+  const named = findNamedCard(payment) ?? (isBilled ? { card: billedCard!, isCertain: true, isAlone: true } : null);
   const movement = named && (isOut ? tellTowards(named, said, payment) : tellBack(named, said, payment));
-  if (movement || !isOut) return movement;
-  const billed = names.creditCards.find((each) => each.card === billedCard);
-  return billed ? { ledger: 'CreditRepay', action: 'repayment', card: billed.card, isSure: true } : tellUnnamedBill(payment, said);
+  return movement ?? (isOut ? tellUnnamedBill(payment, said) : null);
 }
 
 /** "DKB AG, Kreditkartenabrechnung" pays the "DKB Visa", or else the only card there is. Of several nobody knows which. */

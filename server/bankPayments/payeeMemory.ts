@@ -15,7 +15,7 @@ type Payment = RememberedChoices & { id: number; text: string | null; isHere: 0 
 export class PayeeMemory {
   /** The last ones, the newest first, and whether this account has told of them. */
   readonly payments: readonly Payment[];
-  readonly #payee: object;
+  readonly #payee: { userId: number; accountId: string; key: string; isEverywhere: number };
 
   constructor(
     private readonly household: Pick<Household, 'store' | 'userId'>,
@@ -39,14 +39,16 @@ export class PayeeMemory {
 
   /**
    * What the user calls the payee, and files it under: what most of the last three payments say, for one alone may be an exception, and else
-   * the last. What was ticked for the future is always one of the three, and older payments don't matter then.
+   * the last. What was ticked for the future is always one of the three, and older payments don't matter then; nor do those of other
+   * accounts, if it was ticked for this one.
    */
   habit(ledger: LedgerKind): Partial<Filed> {
-    const named = this.payments.filter((each) => each.ledger === 'Spending' || each.ledger === 'Income');
+    const named = this.payments.filter((each) => each.ledger === 'Spending' || each.ledger === ledger);
     // Bills and instalments go by their card and loan.
     if (named.length === 0 || ledger === 'CreditRepay' || ledger === 'LoanRepay') return {};
     const [rule] = named[0].hasRule ? selectRules(this.household.store, NEWEST_RULE, { ...this.#payee, ledger }) : [];
-    const said: Filed[] = named.filter((each) => each.ledger === ledger && each.id >= (rule?.entryId ?? 0));
+    const isOwn = rule !== undefined && rule.accountId === this.#payee.accountId;
+    const said: Filed[] = named.filter((each) => each.ledger === ledger && each.id >= (rule?.entryId ?? 0) && (each.isHere || !isOwn));
     if (rule) said.splice(2, Infinity, named.find(({ id }) => id === rule.entryId) ?? rule.choices!);
     const merchant = usual((said.length > 0 ? said : named).map((each) => each.merchant));
     const category = usual(said.map((each) => each.category));
@@ -58,7 +60,7 @@ const usual = ([last, second, third]: readonly string[]): string | undefined => 
 
 const NEWEST_RULE = `
   WHERE user_id = @userId AND payee_key = @key AND (@isEverywhere OR account_id = @accountId) AND is_paused = 0
-    AND choices ->> '$.choices.ledger' = @ledger ORDER BY entry_id DESC, rowid DESC LIMIT 1`;
+    AND choices ->> '$.choices.ledger' = @ledger ORDER BY account_id = @accountId DESC, entry_id DESC, rowid DESC LIMIT 1`;
 
 /** What somebody doesn't want remembered isn't. Files that came long ago have left but their whole text. */
 const PAYMENTS = `
@@ -71,6 +73,6 @@ const PAYMENTS = `
           AND entry_id NOT IN (SELECT entry_id FROM bank_mappings WHERE user_id = @userId AND payee_key = @key AND is_paused = 2)
         UNION SELECT entry_id FROM file_payments WHERE user_id = @userId AND payee_key = @key AND entry_id IS NOT NULL
         UNION SELECT entry_id FROM file_payments WHERE user_id = @userId AND payee_key = @text AND entry_id IS NOT NULL
-        ORDER BY entry_id DESC LIMIT 9)
+        ORDER BY entry_id DESC LIMIT 30)
        JOIN ledger_entries ON id = entry_id
   ORDER BY id DESC`;

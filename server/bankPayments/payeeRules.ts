@@ -28,7 +28,11 @@ export const ruleMigrations: Migration[] = [
   {
     name: 'bank-mappings-2-rows',
     functions: { payee_key: payeeKey },
-    sql: `UPDATE OR REPLACE bank_mappings SET payee_key = payee_key(payee);
+    sql: `DELETE FROM bank_mappings
+          WHERE rowid NOT IN (SELECT max(rowid) FROM bank_mappings GROUP BY user_id, account_id, payee_key(payee), direction);
+          -- One may get the old key of another.
+          UPDATE bank_mappings SET payee_key = rowid;
+          UPDATE bank_mappings SET payee_key = payee_key(payee);
           -- With which payment it was said: later ones may say otherwise.
           ALTER TABLE bank_mappings ADD COLUMN entry_id INTEGER NOT NULL DEFAULT 0;
           UPDATE bank_mappings SET entry_id = ifnull((

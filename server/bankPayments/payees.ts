@@ -8,11 +8,11 @@ const CHEQUE = /^(?:ch[eè]que|check|chq|scheck)(?: (?:no|nr|n|paid|in|deposit|\
 /** How somebody was paid, as banks from Britain to Spain and in the USA write it before the name: "VIR SEPA", "TRANSFERENCIA A FAVOR DE". */
 const MEANS = new RegExp(
   `^(?:(?:${[
-    'card|checkcard|debit|faster|inst|payment|purchase|standing order|transfer|zelle',
+    'card|checkcard|debit|faster|inst|internet|online|payment|purchase|standing order|to|transfer|zelle',
     'dauerauftrag|kartenzahlung|lastschrift|sepa|überweisung',
     'achat|carte|paiement|prelevement|prlv|vir|virement',
     'bizum|pago|recibo|tarj|tarjeta|transferencia',
-  ].join('|')})(?: (?:a|an|authorized|con|de|emis|en|enviado|favor|from|on|par|to|vers))* )+`,
+  ].join('|')})(?: (?:a c|a favor de|an|authorized|con|de|emis|en|enviado|from|on|par|recu|to|vers))* )+`,
 );
 
 /**

@@ -52,14 +52,22 @@ async function open([region, ...texts]: string[]) {
     says[account] = [...(says[account] ?? []), pay(texts[pence % 2], -(pence += 1))];
     await sync();
   };
-  const importByItself = (autoImportEnabled: boolean) => user.post(`/api/bank-sync/accounts/${accounts.current}`, { autoImportEnabled });
-  const review = async (called: Called, rememberMapping?: boolean) => {
-    await importByItself(false);
-    await tell('current');
+  const importByItself = (autoImportEnabled: boolean, account: string) =>
+    user.post(`/api/bank-sync/accounts/${accounts[account]}`, { autoImportEnabled });
+  const review = async (called: Called, rememberMapping?: boolean, account: 'current' | 'other' = 'current') => {
+    await importByItself(false, account);
+    await tell(account);
     const [{ lumetoBankTransaction: record }] = await read();
-    const row = { ...called, ledger: 'Spending', card: 'Monzo', region, amount: fromPence(pence).toFixed(2), rememberMapping };
+    const row = {
+      ...called,
+      ledger: 'Spending',
+      card: account === 'other' ? 'Starling' : 'Monzo',
+      region,
+      amount: fromPence(pence).toFixed(2),
+      rememberMapping,
+    };
     await decide(record, 'import', row);
-    await importByItself(true);
+    await importByItself(true, account);
   };
   const upload = (called: Called) => {
     const inFile = { originalMerchant: texts[2], date: formatDay(dayOf(context.now())), card: 'Monzo', ledger: 'Spending', region };
@@ -124,6 +132,7 @@ async function open([region, ...texts]: string[]) {
   };
   return {
     say: (way: keyof typeof ways, called: Called) => ways[way](called),
+    tickElsewhere: (called: Called) => review(called, true, 'other'),
     async heard() {
       const alias = { id: 'a', merchant: tidyMerchantText(texts[2]), region };
       const { known } = await user.post('/api/merchant-icons/resolve-aliases', { region, rows: [alias] });
@@ -180,4 +189,12 @@ test('whoever wants nothing remembered is asked again, at each bank', async () =
     otherBank: ['J Smith?', ''],
     sameBank: [`${usual.name}?`, usual.category],
   });
+});
+
+test('what is ticked for one account is that account’s, whatever is said at another one since', async () => {
+  const life = await open(payees['a person'][0]);
+  await life.say('in the bank review', exception);
+  await life.tickElsewhere(usual);
+  const { otherBank, sameBank } = await life.heard();
+  expect([otherBank, sameBank]).toEqual([Object.values(usual), Object.values(exception)]);
 });
