@@ -18,10 +18,15 @@ const day = new RegExp(
 );
 /** "3.40 GBP", and "RATE 1.00/GBP" behind it. */
 const sum = /(?<!\w|\.|\d,)(?:rate )?\d[\d.,]*[.,]\d{2}(?: ?\/?[a-z]{3})?(?!\w)/gi;
-/** Names one payment or branch, and no merchant: "Ref. JO221C3G2E34JLMT/13874", "JPM99b10924", "WEB ID: 1041866001". Behind a star is a shop. */
-const reference =
-  /(?<!\w|\* ?)(?:ref\. ?(?=\S*\d)[a-z\d]{10,}(?:\/\d+)?|(?:(?:web|ppd|ccd|tel) id: ?|#)?(?=(?:[a-z/]{0,9}\d){5})[a-z\d/]+)(?!\w)/gi;
-const longNumber = /(?<!\w|(?<!cb)\* ?)[a-z]?\d{4,}(?!\w)/gi;
+/** They take the money for others, and even a number behind their star is a shop. */
+export const TAKERS = 'paypal|klarna|sumup|zettle_?|stripe|google';
+const behindTaker = `(?:${TAKERS}) ?\\* ?`;
+/** Names one payment or branch, and no merchant: "Ref. JO221C3G2E34JLMT/13874", "JPM99b10924", "WEB ID: 1041866001". */
+const reference = new RegExp(
+  `(?<!\\w|${behindTaker})(?:ref\\. ?(?=\\S*\\d)[a-z\\d]{10,}(?:/\\d+)?|(?:(?:web|ppd|ccd|tel) id: ?|#)?(?=(?:[a-z/]{0,9}\\d){5})[a-z\\d/]+)(?!\\w)`,
+  'gi',
+);
+const longNumber = new RegExp(`(?<!\\w|${behindTaker})[a-z]?\\d{4,}(?!\\w)`, 'gi');
 
 /**
  * Some banks write the day, the card's number and the sum into the merchant's text, as in "1234 28DEC26 CD , COSTA", where

@@ -13,6 +13,9 @@ test.each([
   ['CARTE 12/05/26 BOULANGERIE DUVAL CB*1234', 'boulangerie duval'],
   ['TRANSFERENCIA A FAVOR DE MARIA GARCIA', 'maria garcia'],
   ['TRANSFER 00123', 'transfer'],
+  ['AMZN MKTP UK*ZZ8831QQ4', 'amzn mktp'],
+  ['JOHN LEWIS CARD 5544', 'john lewis card'],
+  ['TRANSFER TO A JONES', 'a jones'],
   ['447911 123456', ''],
 ])('later payments of %s are known by “%s”', (counterparty, key) => expect(payeeKey(counterparty)).toBe(key));
 

@@ -1,6 +1,6 @@
 import { payeeWords } from '#domain/catalogue/payeeWords';
 import { longestMerchantName } from '#domain/merchants';
-import { tidyMerchantText } from '#domain/merchantText';
+import { TAKERS, tidyMerchantText } from '#domain/merchantText';
 
 /** A cheque's own number and kind say nothing of whom it pays. */
 const CHEQUE = /^(?:ch[eè]que|check|chq|scheck)(?: (?:no|nr|n|paid|in|deposit|\d+))*$/;
@@ -15,14 +15,18 @@ const MEANS = new RegExp(
   ].join('|')})(?: (?:a c|a favor de|an|authorized|con|de|emis|en|enviado|from|on|par|recu|to|vers))* )+`,
 );
 
-/**
- * Names a payee, whichever bank or file tells of it. Empty where nobody is named. Behind a star is the shop that somebody else took the money
- * for, even if it goes by a number: "PAYPAL *9922ABC".
- */
+/** "PAYPAL *9922ABC" */
+const TAKEN = new RegExp(`^(?:${TAKERS}) *\\*`, 'i');
+/** A shop's card is paid its bills, and the shop for shopping: "JOHN LEWIS CARD 5544". */
+const CARD_OF_SHOP = /\w(?<!debit|gift) card[ \d]*$/i;
+
+/** Names a payee, whichever bank or file tells of it. Empty where nobody is named. */
 export function payeeKey(counterparty: string): string {
-  const words = tidyMerchantText(counterparty.slice(0, longestMerchantName)).split('*').flatMap(payeeWords);
+  const text = tidyMerchantText(counterparty.slice(0, longestMerchantName));
+  const words = TAKEN.test(text) ? text.split('*').flatMap(payeeWords) : payeeWords(text);
   const key = words.join(' ').replace(MEANS, '');
-  return CHEQUE.test(key) || !/\p{L}/u.test(key) ? '' : key;
+  if (CHEQUE.test(key) || !/\p{L}/u.test(key)) return '';
+  return CARD_OF_SHOP.test(text) ? `${key} card` : key;
 }
 
 /** "TRANSFER 00123" only says how somebody was paid. */
