@@ -106,15 +106,16 @@ function readMovement({ household, account, record, merchant, memory }: Omit<Pay
 }
 
 /** Whether something was bought from a payee on this account. A card's own bank sells nothing: it takes interest. */
-function hasSold({ store, userId, names: { creditCards } }: Household, { accountId, payeeKey, counterparty }: BankRecord): boolean {
-  if (payeeKey === '' || creditCards.some(({ names }) => names.some((name) => mentions(counterparty, name)))) return false;
+function hasSold(household: Household, { accountId, payeeKey, counterparty }: BankRecord): boolean {
+  const { store, userId, names } = household;
+  if (payeeKey === '' || names.creditCards.some((card) => card.names.some((name) => mentions(counterparty, name)))) return false;
   const purchase = statementOf(
     store,
     `SELECT 1 FROM bank_records INDEXED BY bank_records_by_payee LEFT JOIN ledger_entries ON ledger_entries.id = entry_id
      WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND amount < 0 AND ifnull(ledger, 'Spending') = 'Spending'
      LIMIT 1`,
   ).get(userId, accountId, payeeKey);
-  return purchase !== undefined || ownMerchant({ store, userId }, readableName(counterparty))?.isShop === true;
+  return purchase !== undefined || ownMerchant(household, readableName(counterparty))?.isShop === 1;
 }
 
 function guessByCard(payment: Payment): Guess | null {
@@ -212,15 +213,9 @@ function namesOwnAccount({ household, record, text }: Payment, isMeant = (_accou
 }
 
 /** What the user's ledger says of a merchant that was typed, or paid elsewhere. Who has only ever paid the user is no shop. */
-function ownMerchant(
-  { store, userId }: Pick<Household, 'store' | 'userId'>,
-  name: string,
-): { category: string; isShop: boolean } | undefined {
-  const merchant = statementOf(store, 'SELECT category, card FROM merchants WHERE user_id = ? AND key = ?').get(
-    userId,
-    normaliseName(name),
-  ) as { category: string; card: string } | undefined;
-  return merchant && { category: merchant.category, isShop: merchant.card !== '' };
+function ownMerchant({ store, userId }: Household, name: string): { category: string; isShop: 0 | 1 } | undefined {
+  const find = statementOf(store, "SELECT category, card != '' AS isShop FROM merchants WHERE user_id = ? AND key = ?");
+  return find.get(userId, normaliseName(name)) as ReturnType<typeof ownMerchant>;
 }
 
 /** Money that came back since the last purchase has left a category of its own kind. */
