@@ -1,6 +1,6 @@
 import type { LedgerKind } from '#domain/ledger/entry';
 import { compactKey } from '#domain/merchants';
-import { statementOf } from '#server/core/database';
+import { statementOf, type Store } from '#server/core/database';
 import type { BankRecord } from './bankRecord';
 import type { Household } from './household';
 import { selectRules, type RememberedChoices } from './payeeRules';
@@ -15,16 +15,17 @@ type Payment = RememberedChoices & { id: number; text: string | null; isHere: 0 
 export class PayeeMemory {
   /** The last ones, the newest first, and whether this account has told of them. */
   readonly payments: readonly Payment[];
+  readonly #store: Store;
   readonly #payee: { userId: number; accountId: string; key: string; isEverywhere: number };
 
   constructor(
-    private readonly household: Pick<Household, 'store' | 'userId'>,
+    { store, userId }: Pick<Household, 'store' | 'userId'>,
     /** As an account tells of it, or a file. */
     { counterparty, payeeKey: key = payeeKey(counterparty), accountId = '' }: Pick<BankRecord, 'counterparty'> & Partial<BankRecord>,
     /** Whether money that came in with such a text was of the same kind. */
     isAlike = (_text: string): boolean => true,
   ) {
-    const { store, userId } = household;
+    this.#store = store;
     // "TRANSFER" alone is somebody else's at each bank.
     this.#payee = { userId, accountId, key, isEverywhere: Number(namesSomebody(key)) };
     const payments = key === '' ? [] : (statementOf(store, PAYMENTS).all({ ...this.#payee, text: compactKey(counterparty) }) as Payment[]);
@@ -46,7 +47,8 @@ export class PayeeMemory {
     const named = this.payments.filter((each) => each.ledger === 'Spending' || each.ledger === ledger);
     // Bills and instalments go by their card and loan.
     if (named.length === 0 || ledger === 'CreditRepay' || ledger === 'LoanRepay') return {};
-    const [rule] = named[0].hasRule ? selectRules(this.household.store, NEWEST_RULE, { ...this.#payee, ledger }) : [];
+    // Few have one, and a file's thousands of payees are asked about at once.
+    const [rule] = named[0].hasRule ? selectRules(this.#store, NEWEST_RULE, { ...this.#payee, ledger }) : [];
     const isOwn = rule !== undefined && rule.accountId === this.#payee.accountId;
     const said: Filed[] = named.filter((each) => each.ledger === ledger && each.id >= (rule?.entryId ?? 0) && (each.isHere || !isOwn));
     if (rule) said.splice(2, Infinity, named.find(({ id }) => id === rule.entryId) ?? rule.choices!);
