@@ -1,6 +1,9 @@
 import { addDays, dayOf, daysBetween } from '#domain/dates';
+import { sumOf, type Pence } from '#domain/money';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
+import { openingBalance } from '#server/ledger/opening';
+import { readReserve } from '#server/ledger/reserve';
 import {
   findRecord,
   ledgerDay,
@@ -45,10 +48,38 @@ export function takeReading(
   const work = startWork(context, userId, raise);
   keepWord(work.household, account.id, added);
   for (const id of changed) followChange(work, id);
-  matchRecords(work, readConcerned(work, [...changed, ...added]));
+  matchRecords(work, readConcerned(work, [...countPending(work, account.id), ...changed, ...added]));
   askAboutLost(work, account.id, reading);
   askAboutUntold(work, account.id);
 }
+
+/**
+ * What was pending when an account was linked counts as a part of the opening balance. But if that was only what the bank had booked, it isn't
+ * in there. The bank's balance tells once the payment is booked: it has moved by this payment, too, since the opening balance was counted.
+ */
+function countPending({ context: { store }, userId }: Work, accountId: string): string[] {
+  const pending = store.prepare(PENDING_AT_FIRST).pluck().all(userId, accountId) as string[];
+  if (pending.length === 0) return [];
+  const saved = readReserve(store, userId).filter(({ isOpening }) => isOpening);
+  const opening = (openingBalance(store, userId) ?? 0) - sumOf(saved.map(({ pence }) => pence));
+  const { moved, booked, later } = store.prepare(MOVED).get({ userId, accountId, opening }) as Record<'moved' | 'booked' | 'later', Pence>;
+  if (moved !== booked || moved === later) return [];
+  store.prepare(COUNT).run(JSON.stringify(pending));
+  return pending;
+}
+
+const PENDING_AT_FIRST = `
+  SELECT import_id FROM bank_records
+  WHERE user_id = ? AND account_id = ? AND import_state = 'baseline' AND status = 'booked' AND pending_on IS NOT NULL`;
+
+/** It has moved by what is `booked` if both balances lack what was pending on their day, and by all that came `later` if both have that. */
+const MOVED = `
+  SELECT balance - @opening AS moved, total(amount) FILTER (WHERE opening IS NULL) AS later,
+         total(amount) FILTER (WHERE status = 'booked' AND (opening IS NULL OR pending_on IS NOT NULL)) AS booked
+  FROM bank_accounts JOIN bank_records ON bank_records.user_id = @userId AND account_id = bank_accounts.id AND gone_at IS NULL
+  WHERE bank_accounts.user_id = @userId AND bank_accounts.id = @accountId`;
+
+const COUNT = "UPDATE bank_records SET import_state = 'new', opening = NULL WHERE import_id IN (SELECT value FROM json_each(?))";
 
 /** The bank says something new of a payment, or shows it again. */
 function followChange(work: Work, importId: string): void {

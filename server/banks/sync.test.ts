@@ -5,6 +5,8 @@ import { openHousehold } from '#server/bankPayments/testing/bankHousehold';
 import { changeConfig } from '#server/config/config';
 import { writeCards } from '#server/ledger/cards';
 import { addEntry } from '#server/ledger/entries';
+import { addOpeningBalance } from '#server/ledger/opening';
+import { addReserveMovement } from '#server/ledger/reserve';
 import { linkAccount } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
 import { attachAccounts, changeBankAccount, disconnectAccounts, dropAccounts, readBankAccounts } from './accounts';
@@ -24,10 +26,10 @@ function payment(id: string | undefined, day: number, counterparty: string, more
 function openAccount(time = new Date(2026, 4, 20, 18).getTime()) {
   const { context, addUser, mails } = openTestApp({ now: () => new Date(time) });
   const { id: userId } = addUser();
-  const bank = { says: [] as BankTransaction[], fails: null as Error | null, hasItsKeys: true };
+  const bank = { says: [] as BankTransaction[], has: 100, fails: null as Error | null, hasItsKeys: true };
   const readAccount: BankAggregator['readAccount'] = async () => {
     if (bank.fails) throw bank.fails;
-    return { balance: 100, transactions: bank.says };
+    return { balance: bank.has, transactions: bank.says };
   };
   const lost: string[] = [];
   const link = (id = 'connection-1', number = 'GB1') =>
@@ -169,6 +171,24 @@ test('what a bank dates ahead when it is linked is left to the user: the opening
     ['Tea', 'baseline', 0],
     ['Rent', 'needs_review', 1],
   ]);
+});
+
+test.each<[what: string, taxi: number, has: [number, number], isNew: boolean]>([
+  ['it was what the bank had booked', -1900, [90_000, 89_150], true],
+  ['it had that payment, which the bank’s balance lacked', -1900, [90_850, 90_000], false],
+  ['both had it', -1900, [90_000, 88_100], false],
+  ['another payment of the same sum is pending now, so that nobody can tell', -850, [90_000, 89_150], false],
+])('a payment that was pending when its bank was linked, and the opening balance: %s', async (_what, taxi, has, isNew) => {
+  const { sync, records, bank, context, userId } = openAccount();
+  addOpeningBalance(context, userId, { baseline: 105_000, reserve: 10_000 });
+  // Savings that were linked later.
+  addReserveMovement(context.store, userId, { day: 20260520, pence: 5000, name: 'Emergency Fund' });
+  const tea = payment('1', 20, 'Tea');
+  bank.has = has[0];
+  await sync([payment('0', 19, 'Before'), { ...tea, status: 'pending' }]);
+  bank.has = has[1];
+  await sync([payment('0', 19, 'Before'), { ...tea, bookedOn: 20260521 }, payment('2', 21, 'Taxi', { status: 'pending', amount: taxi })]);
+  expect(records().map(({ state }) => state)).toEqual(['baseline', isNew ? 'needs_review' : 'baseline', 'needs_review']);
 });
 
 test('an imported payment is known when its bank is linked anew', async () => {
