@@ -24,8 +24,13 @@ export interface CapitalAccount {
   amount: string | null;
   appliedAmount: string | null;
   reportedValue: { amount: string; currency: string } | null;
-  /** What it held of the main account's money when the opening balance was counted, if it was linked after that. */
-  atOpening?: { brokerage: string; amount: number };
+}
+
+/** What a brokerage held when the opening balance was counted, if it was linked after that: this may be missing there. */
+export interface HeldAtOpening {
+  /** The brokerage. */
+  place: string;
+  amount: number;
 }
 
 export interface CapitalConfirmationRequest {

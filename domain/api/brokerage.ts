@@ -5,6 +5,7 @@ import type {
   BrokerageOption,
   CapitalAccount,
   CapitalConfirmationRequest,
+  HeldAtOpening,
   SyncEstimate,
 } from '../brokerages';
 import type { BrokerageRecord } from '../ledger/entry';
@@ -23,7 +24,7 @@ export const brokerage = {
 
   'GET /api/snaptrade/sync': { query: form<{ view: 'estimate' }>(), answers: form<{ estimate: SyncEstimate }>() },
   'POST /api/snaptrade/sync': { isUnserved: true },
-  'GET /api/snaptrade/capital': { answers: form<{ accounts: CapitalAccount[] }>() },
+  'GET /api/snaptrade/capital': { answers: form<{ accounts: CapitalAccount[]; atOpening: HeldAtOpening[] }>() },
   'POST /api/snaptrade/capital': { body: form<CapitalConfirmationRequest>() },
 
   'GET /api/snaptrade/activity': {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import type { CapitalAccount } from '#domain/brokerages';
+import type { CapitalAccount, HeldAtOpening } from '#domain/brokerages';
 import type { Day } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
 import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
@@ -46,12 +46,11 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
   return readAccounts(store, userId).map((account) => {
     const { id, label, currency, appliedPence: applied } = account;
     const origin = originOf(store, id);
-    const { link, earlier, isVerified, brokerage, openingDay } = origin;
+    const { link, earlier, isVerified } = origin;
     const invested = investedIn(account);
     // What waits for its review is in the account already, and counts as paid in only then.
     const stated = applied === null ? null : applied + worthIn(store, id, 'open', currency);
     const isRestored = applied === null && earlier !== null;
-    const isLater = applied !== null && openingDay !== null;
     return {
       accountId: id,
       connectionId: link ?? '',
@@ -68,9 +67,27 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
       amount: fromPence(stated ?? earlier ?? invested).toFixed(2),
       appliedAmount: fromPence(applied ?? 0).toFixed(2),
       reportedValue: { amount: fromPence(portfolioWorth([account]).value).toFixed(2), currency },
-      ...(isLater && { atOpening: { brokerage, amount: fromPence(applied - worthSince(store, id, openingDay, currency)) } }),
     };
   });
+}
+
+/** Each account that was linked after the opening balance was counted, with what it held by then, the newest last. */
+function linkedLater(store: Store, userId: number) {
+  return readAccounts(store, userId).flatMap(({ id, currency, appliedPence }) => {
+    const { brokerage: place, openingDay } = originOf(store, id);
+    if (appliedPence === null || openingDay === null) return [];
+    return { id, place, pence: appliedPence - worthSince(store, id, openingDay, currency) };
+  });
+}
+
+const totalOf = (accounts: ReturnType<typeof linkedLater>) => sumOf(accounts.map(({ pence }) => pence));
+
+/** What the opening balance may lack, for each place. Nothing as long as an amount waits to be confirmed. */
+export function heldAtOpening(store: Store, userId: number): HeldAtOpening[] {
+  if (readAccounts(store, userId).some(({ appliedPence }) => appliedPence === null)) return [];
+  return [...groupBy(linkedLater(store, userId), ({ place }) => place)]
+    .map(([place, accounts]) => ({ place, amount: fromPence(totalOf(accounts)) }))
+    .filter(({ amount }) => amount > 0);
 }
 
 /**
@@ -78,11 +95,10 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
  * Answers whether it was such a sum.
  */
 export function settleAtOpening(store: Store, userId: number, added: Pence): boolean {
-  const later = capitalAccounts(store, userId).flatMap(({ accountId, atOpening }) => (atOpening ? { accountId, ...atOpening } : []));
-  const isAdded = (accounts: typeof later) => sumOf(accounts.map(({ amount }) => toPence(amount))) === added;
-  const repaired = [...groupBy(later, ({ brokerage }) => brokerage).values()].find(isAdded);
+  const later = linkedLater(store, userId);
+  const repaired = [...groupBy(later, ({ place }) => place).values()].find((accounts) => totalOf(accounts) === added);
   const settle = store.prepare('UPDATE brokerage_accounts SET opening_day = NULL WHERE id = ?');
-  for (const { accountId } of repaired ?? later) settle.run(accountId);
+  for (const { id } of repaired ?? later) settle.run(id);
   return repaired !== undefined;
 }
 

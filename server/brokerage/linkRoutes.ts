@@ -4,7 +4,7 @@ import type { Field } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { repeat } from '#server/core/repeat';
 import { settings } from '#settings';
-import { capitalAccounts, confirmCapital } from './capital';
+import { capitalAccounts, confirmCapital, heldAtOpening } from './capital';
 import { BrokerageLinks, linkMigrations, MOST_LINKS } from './links';
 import { activityMigrations } from './activities';
 import { readActivity, reviewActivity } from './activityReview';
@@ -80,7 +80,10 @@ export const brokerageLinks: Field = {
 
     routes.read('GET /api/snaptrade/sync', ({ user }) => ({ estimate: estimateNextReading(context, user.id) }));
 
-    routes.read('GET /api/snaptrade/capital', ({ user }) => ({ accounts: capitalAccounts(store, user.id) }));
+    routes.read('GET /api/snaptrade/capital', ({ user }) => ({
+      accounts: capitalAccounts(store, user.id),
+      atOpening: heldAtOpening(store, user.id),
+    }));
 
     routes.write('POST /api/snaptrade/capital', ({ user, body }, raise) => {
       confirmCapital(context, user.id, body);

@@ -73,8 +73,8 @@ test('a brokerage linked during the first set-up counts in the currency that the
   expect(investments.currentValue * 0.0052).toBeCloseTo(inPounds, 1);
   const { disposable } = await user.get('/api/financial/summary');
   expect(disposable).toBeCloseTo(900_000 - investments.totalCost - cash.availableToTrade, 2);
-  const { accounts } = await user.get('/api/snaptrade/capital');
-  expect(accounts[0].atOpening, 'the set-up has told them to count it in').toBeUndefined();
+  const { atOpening } = await user.get('/api/snaptrade/capital');
+  expect(atOpening, 'the set-up has told them to count it in').toEqual([]);
 });
 
 test('what a brokerage’s own history tells leaves the main account without a question', async () => {

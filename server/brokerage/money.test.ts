@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { BrokerageActivityItem, CapitalAccount } from '#domain/brokerages';
+import type { BrokerageActivityItem, CapitalAccount, HeldAtOpening } from '#domain/brokerages';
 import { dayOf, formatIsoDay } from '#domain/dates';
 import { isBaselineIncome, type LedgerEntry } from '#domain/ledger/entry';
 import { fromPence } from '#domain/money';
@@ -184,8 +184,7 @@ async function openSaver(play: (open: () => TestApp) => Promise<Played>) {
       await user.post('/insert/edit', { id, tag: 'Income', updates: { amount } });
     },
     countedOn: () => readCountedDay(app.context.store, user.id),
-    atOpening: async () =>
-      ((await user.get('/api/snaptrade/capital')).accounts as CapitalAccount[]).map(({ atOpening }) => atOpening?.amount),
+    atOpening: async () => ((await user.get('/api/snaptrade/capital')).atOpening as HeldAtOpening[]).map(({ amount }) => amount),
     /** Main account, portfolio, what that has gained, and net worth. */
     async figures() {
       const { disposable, netWorth } = await user.get('/api/financial/summary');
@@ -328,14 +327,14 @@ test('who links brokerage accounts after the set-up hears what was invested by t
   ada.sleep();
   for (const id of ['isa', 'sipp', 'dollars']) ada.happen(id, 'deposit', 300_00);
   await ada.connect();
-  expect(await ada.atOpening(), 'nobody has confirmed the second').toEqual([1200, undefined, 787]);
+  expect(await ada.atOpening(), 'nobody has confirmed the second').toEqual([]);
   await ada.confirm();
   ada.happen('isa', 'dividend', 20_00);
   ada.happen('sipp', 'withdrawal', -50_00);
   await ada.nextDay();
   await ada.review();
-  expect(await ada.atOpening()).toEqual([1200, 500, 787]);
+  expect(await ada.atOpening()).toEqual([1200 + 500 + 787]);
   await ada.openWith(7487);
-  expect(await ada.atOpening(), 'it has them now').toEqual([undefined, undefined, undefined]);
+  expect(await ada.atOpening(), 'it has them now').toEqual([]);
   expect(ada.countedOn(), 'what was paid since from a bank that is linked later isn’t in there').toBe(20260310);
 });

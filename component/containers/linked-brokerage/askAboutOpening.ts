@@ -2,34 +2,34 @@ import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
 import { formatMoney } from '#core/amounts';
 import { EventBus } from '#core/eventBus';
 import { pause } from '#core/motion/motion';
-import { sumOf } from '#domain/money';
 
 const lookMs = 1000;
 /** Then the history of notifications keeps it. */
 const shownMs = 30_000;
 
-const accounts = () => EventBus.get('BrokerageCapital:Accounts') ?? [];
+const places = () => EventBus.get('BrokerageCapital:AtOpening') ?? [];
 
-/** What was invested there when the opening balance was counted, if the brokerage was linked later. Zero until all amounts are confirmed. */
-export function investedAtOpening(brokerage = ''): number {
-  if (accounts().some(({ confirmationRequired }) => confirmationRequired)) return 0;
-  return sumOf(accounts().map(({ atOpening }) => (atOpening?.brokerage === brokerage ? atOpening.amount : 0)));
-}
+/** What the opening balance may lack of a place. */
+export const heldAtOpening = (place = '') => places().find((each) => each.place === place)?.amount ?? 0;
 
-/** What is invested leaves the main account, and only the user knows whether their opening balance had it. Each brokerage is asked about once. */
+/** Only the last one asks: two questions at once would take each other's place. */
+let looks = 0;
+
+/**
+ * What is linked later leaves the main account, and only the user knows whether their opening balance had it. Each place is asked about once.
+ */
 export async function askAboutOpening(): Promise<void> {
-  const linkedLater = accounts().flatMap(({ atOpening }) => atOpening?.brokerage ?? []);
+  const look = (looks += 1);
   // The newest first: of the others the notifications mostly know already.
-  for (const brokerage of new Set(linkedLater.reverse())) {
+  for (const { place, amount } of places().toReversed()) {
     while (isUserBusy()) await pause(lookMs);
-    const amount = investedAtOpening(brokerage);
-    if (amount <= 0) continue;
+    if (look !== looks) return;
     EventBus.emit('Notification:Show', {
       tone: 'info',
       eyebrow: 'Investment accounting',
       title: `Is ${formatMoney(amount)} missing from your opening balance?`,
-      message: `Your shares at ${brokerage} had cost that by then, with the cash beside them. If you didn’t count it, your main account is too low now.`,
-      sourceKey: `opening-balance:${brokerage}`,
+      message: `Your shares at ${place} had cost that by then, with the cash beside them. If you didn’t count it, your main account is too low now.`,
+      sourceKey: `opening-balance:${place}`,
       action: { event: 'Transaction:EditOpening', label: 'Add It' },
       duration: shownMs,
     });

@@ -7,13 +7,14 @@ import { EventBus } from '#core/eventBus';
 import type { SnapTradeService } from '#core/service/snapTradeService';
 import { isTourActive } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
-import type { CapitalAccount } from '#domain/brokerages';
+import type { CapitalAccount, HeldAtOpening } from '#domain/brokerages';
 import { describeCapital, describeReportedValue, firstAmount, isRestoring } from './capitalWords';
 
 declare module '#core/eventBus' {
   interface Topics {
     /** Every brokerage account with the amount that is deducted for it. */
     'BrokerageCapital:Accounts': CapitalAccount[];
+    'BrokerageCapital:AtOpening': HeldAtOpening[];
     /** Brings them up to date. */
     'BrokerageCapital:Read': void;
   }
@@ -83,8 +84,9 @@ export class CapitalConfirmation {
     this.queued = null;
     if (queued) return this.load(queued.interactive ? queued : request);
     if (isTourActive()) return;
-    if (reply?.success === true && Array.isArray(reply.accounts)) this.take(reply.accounts, request);
-    else this.showFailure(request);
+    if (reply?.success !== true || !Array.isArray(reply.accounts)) return this.showFailure(request);
+    this.take(reply.accounts, request);
+    EventBus.set('BrokerageCapital:AtOpening', reply.atOpening ?? []);
   }
 
   private take(all: CapitalAccount[], { interactive = false, accountId }: LoadRequest): void {

@@ -7,7 +7,7 @@ import { EventBus } from '#core/eventBus';
 import type { NotificationRequest } from '#core/notificationRequest';
 import { FinancialState } from '#core/state/financialState';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
-import type { BrokerageConnection, CapitalAccount } from '#domain/brokerages';
+import type { BrokerageConnection, CapitalAccount, HeldAtOpening } from '#domain/brokerages';
 import { settings } from '#settings';
 import '../../../ui/styles/main.css';
 import { LinkedBrokerage } from './linked-brokerage';
@@ -41,6 +41,7 @@ const account = (accountId: string, more: Partial<CapitalAccount> = {}) =>
   }) as CapitalAccount;
 
 let accounts: CapitalAccount[];
+let atOpening: HeldAtOpening[];
 let connections: BrokerageConnection[];
 let answers: Record<string, (body: Record<string, unknown>) => ServerAnswer>;
 const sent: { path: string; body: Record<string, unknown> }[] = [];
@@ -55,6 +56,7 @@ const review = (accountId: string) => EventBus.emit('BrokerageCapital:Review', {
 beforeEach(async () => {
   document.documentElement.dataset.theme = 'dark';
   accounts = [];
+  atOpening = [];
   connections = [alpaca as BrokerageConnection];
   answers = {};
   answerRequests((path, options) => {
@@ -63,7 +65,7 @@ beforeEach(async () => {
     sent.push({ path: route, body });
     if (answers[route]) return answers[route](body);
     const brokerages = [{ name: 'Alpaca', slug: 'ALPACA' }, { name: 'Nameless' }];
-    return { body: { success: true, accounts, connections, brokerages, reserved: 0, limit: 5 } };
+    return { body: { success: true, accounts, atOpening, connections, brokerages, reserved: 0, limit: 5 } };
   });
   expect(await loadContainers([{ container: Settings }, { container: LinkedBrokerage }])).toBe(true);
 });
@@ -119,23 +121,20 @@ test('accounts whose amount nobody can prove are asked for once each, and confir
   stop();
 });
 
-test('who links brokerages after the set-up is asked about each, once they are done there and every amount is confirmed', async () => {
+test('who links brokerages after the set-up is asked about each, once they are done there', async () => {
   await EventBus.emitAsync('Settings:OpenTab', { tab: 'connected-accounts' });
-  const later = (accountId: string, brokerage: string, amount: number) =>
-    account(accountId, { confirmationRequired: false, atOpening: { brokerage, amount } });
-  const [isa, sipp] = [later('isa', 'Alpaca', 250), later('sipp', 'Alpaca', 1000.5)];
-  const before = account('before', { confirmationRequired: false, appliedAmount: '70.00' });
-  const asked = () =>
-    shown.filter(({ sourceKey }) => sourceKey?.startsWith('opening-balance')).map(({ sourceKey, title }) => [sourceKey, title]);
-  accounts = [before, isa, account('sipp')];
+  await vi.waitFor(() => expect(isUserBusy()).toBe(true));
+  atOpening = [{ place: 'Alpaca', amount: 1250.5 }];
   EventBus.set('SnapTrade:Connections', connections);
-  await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:Accounts')).toEqual(accounts));
+  await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:AtOpening')).toEqual(atOpening));
+  atOpening = [...atOpening, { place: 'Degiro', amount: 80 }];
+  EventBus.set('SnapTrade:Connections', connections);
+  await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:AtOpening')).toEqual(atOpening));
+  const asked = () => shown.map(({ sourceKey, title }) => [sourceKey, title]);
+  expect(asked()).toEqual([]);
   element('closeSettingsSideBar').click();
   await vi.waitFor(() => expect(isUserBusy()).toBe(false));
-  expect(asked()).toEqual([]);
   vi.useFakeTimers({ toFake: ['setTimeout'] });
-  accounts = [before, isa, sipp, later('new', 'Saxo', 0), later('old', 'Degiro', 80)];
-  EventBus.set('SnapTrade:Connections', connections);
   const questions = [
     ['opening-balance:Degiro', 'Is £80.00 missing from your opening balance?'],
     ['opening-balance:Alpaca', 'Is £1,250.50 missing from your opening balance?'],

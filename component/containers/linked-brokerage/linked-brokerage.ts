@@ -17,7 +17,7 @@ export class LinkedBrokerage extends Container {
       EventBus.batchSubscribe(['Portfolio:Change', 'Financial:ServerSummaryUpdated'], () => this.capital.check()),
       // What the brokerages report moves the amounts as well.
       EventBus.subscribe('SnapTrade:Connections', () => this.capital.load()),
-      EventBus.subscribe('BrokerageCapital:Accounts', () => void askAboutOpening()),
+      EventBus.subscribe('BrokerageCapital:AtOpening', () => void askAboutOpening()),
       EventBus.subscribe('BrokerageCapital:Read', () => this.capital.load()),
       EventBus.subscribe('BrokerageCapital:Review', ({ accountId }) => this.capital.load({ interactive: true, accountId })),
     ];

@@ -9,7 +9,6 @@ import { FinancialState } from '#core/state/financialState';
 import { forgetApplied, noteApplied } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
-import type { CapitalAccount } from '#domain/brokerages';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
 import '../../../../ui/styles/main.css';
@@ -490,7 +489,7 @@ test('every kind of row opens the fields that it lets one change', async () => {
 
 test('what was invested by then is added to the opening balance with a press of Save', async () => {
   news([row(1, { ledger: 'Income', name: 'baseline', category: 'baseline' }), row(2)]);
-  EventBus.set('BrokerageCapital:Accounts', [{ atOpening: { brokerage: 'Alpaca', amount: 60.1 } } as CapitalAccount]);
+  EventBus.set('BrokerageCapital:AtOpening', [{ place: 'Alpaca', amount: 60.1 }]);
   const restored = vi.fn();
   const stop = [
     EventBus.subscribe('ToolBar:ShowDays', ([day]) => void ($('#searchSpending').value = day)),

@@ -1,6 +1,6 @@
 import { startAtLedger } from '#containers/shared-ui/dialogKeyboard';
 import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
-import { investedAtOpening } from '#containers/linked-brokerage/askAboutOpening';
+import { heldAtOpening } from '#containers/linked-brokerage/askAboutOpening';
 import { describeHiddenRow, sayCountedTwice } from '#containers/input-ledger/entries/sayWhereItWent';
 import { formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
@@ -106,7 +106,7 @@ export class EditEngine {
     if (this.#open) this.#end(this.#open);
   }
 
-  /** Opens the opening balance. What was invested at a brokerage by then, and is missing there, is added in the form already. */
+  /** Opens the opening balance. What a brokerage held by then, and is missing there, is added in the form already. */
   async editOpening(brokerage?: string): Promise<void> {
     const entry = FinancialState.TRANSACTION.LIST.find(isBaselineIncome);
     if (!entry || (await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).includes(false)) return;
@@ -116,7 +116,7 @@ export class EditEngine {
     EventBus.emit('ToolBar:ShowDays', [entry.date]);
     // It may have been added since the notification.
     await Promise.all([EventBus.emitAsync('Financial:SpendingList'), EventBus.emitAsync('BrokerageCapital:Read')]);
-    const amount = investedAtOpening(brokerage);
+    const amount = heldAtOpening(brokerage);
     const row = { index: `income_${entry.id}`, flow: entry.ledger, db_id: String(entry.id) };
     const value = `${formatMoney(amount)} at ${brokerage}`;
     const sum = fromPence(toPence(entry.amount) + toPence(amount)).toFixed(2);
