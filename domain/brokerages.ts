@@ -26,11 +26,12 @@ export interface CapitalAccount {
   reportedValue: { amount: string; currency: string } | null;
 }
 
-/** What a brokerage held when the opening balance was counted, if it was linked after that: this may be missing there. */
+/** What a brokerage or savings held when the opening balance was counted, if they were linked after that: it may lack this. */
 export interface HeldAtOpening {
-  /** The brokerage. */
+  /** The brokerage or bank. */
   place: string;
   amount: number;
+  isSaved: boolean;
 }
 
 export interface CapitalConfirmationRequest {

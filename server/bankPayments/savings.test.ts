@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { dayOf, formatDay } from '#domain/dates';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { linkAccount } from '#server/testing/linkedAccount';
 import { details, openHousehold } from './testing/bankHousehold';
@@ -49,7 +50,7 @@ test('all that linked savings book moves the reserve, and the main account is ri
 });
 
 test('a deposit that was typed is the same money, and one that was deleted stays so', async () => {
-  const { context, user, says, pay, sync, figures, put, read } = await open();
+  const { context, user, says, holds, pay, sync, figures, put, read } = await open();
   await put('Rava Devi');
   await user.post('/insert/restEasy', { entryKey: 'mine', amount: 200, name: 'Emergency Fund', date: formatDay(dayOf(context.now())) });
   says.saver.push(pay('J SMITH', 20_000));
@@ -59,6 +60,12 @@ test('a deposit that was typed is the same money, and one that was deleted stays
   await user.post('/delete/restEasy', { id: entries[0].id });
   await sync();
   expect(await figures()).toEqual([2000, 3000, 0]);
+  says.chip = [pay('ADA SMITH', 5000)];
+  Object.assign(holds, { saver: 320_000, chip: 5000 });
+  const chip = linkAccount(context, user.id, { id: 'chip', bank: 'Chip' });
+  await sync();
+  await put('Rava Devi', chip);
+  expect(await figures(), 'new savings bring their own money alone').toEqual([1950, 3050, 0]);
 });
 
 test('savings that are linked later bring what they have booked since the opening balance, and nobody has typed', async () => {
@@ -84,7 +91,7 @@ test.each([
     ],
   ],
 ])('savings that somebody has typed %s by the time of their link count once', async (_how, typed) => {
-  const { context, user, says, pay, sync, figures, put } = await open();
+  const { context, user, says, holds, pay, sync, figures, put } = await open();
   const type = async (days: number, amount: number) => {
     await sync(days);
     const date = formatDay(dayOf(context.now()));
@@ -95,6 +102,7 @@ test.each([
   await sync();
   says.marcus.push(pay('ADA SMITH', 25_000));
   for (const [days, amount] of typed) await type(days, amount);
+  holds.marcus = 345_000;
   const marcus = linkAccount(context, user.id, { id: 'marcus', bank: 'Marcus' });
   await sync();
   await put('Rava Devi', marcus);
@@ -102,6 +110,34 @@ test.each([
   says.marcus.push(pay('ADA SMITH', 1000));
   await sync();
   expect((await figures())[1]).toBe(3460);
+});
+
+test('savings that the set-up lacks come out of the main account, until the user adds them to the opening balance', async () => {
+  const { context, user, says, holds, pay, sync, figures, put } = await open();
+  const link = async (id: string, bank: string) => {
+    const account = linkAccount(context, user.id, { id, bank });
+    await sync();
+    await put('Rava Devi', account);
+    return [await figures(), await missing()];
+  };
+  const missing = async () => (await user.get('/api/snaptrade/capital')).atOpening;
+  await sync();
+  says.marcus = [pay('ADA SMITH', 20_000), pay('GROSS INTEREST', 241)];
+  holds.marcus = 300_000 + 20_241;
+  expect(await link('marcus', 'Marcus')).toEqual([[1800, 3202.41, 2.41], []]);
+  says.current.push(pay('CHIP', 5000));
+  says.chip = [pay('ADA SMITH', -5000)];
+  holds.chip = 115_000;
+  expect(await link('chip', 'Chip')).toEqual([[650, 4352.41, 2.41], [{ place: 'Chip', amount: 1200, isSaved: true }]]);
+  const { transaction } = await user.get('/api/transactions/bootstrap');
+  const { id } = transaction.find(({ name }: LedgerEntry) => name === 'baseline');
+  await user.post('/insert/edit', { id, tag: 'Income', updates: { amount: '6200' } });
+  expect([await figures(), await missing()]).toEqual([[1850, 4352.41, 2.41], []]);
+  await user.post('/insert/restEasy', { entryKey: 'fund', amount: -100, name: 'Emergency Fund', date: formatDay(dayOf(context.now())) });
+  await user.post('/goCardless/revoke', { connectionId: 'chip' });
+  says.chip.push(pay('ADA SMITH', 3000));
+  holds.chip += 3000;
+  expect(await link('chip', 'Chip'), 'what was missed comes by itself').toEqual([[1950, 4252.41, 2.41], []]);
 });
 
 test('savings bring what they have booked once somebody says where they belong, and that stays as it is when the choice changes', async () => {
@@ -123,8 +159,11 @@ test('savings bring what they have booked once somebody says where they belong, 
 });
 
 test('Rava Devi chosen for the wrong account leaves nothing behind once that has its card', async () => {
-  const { accounts, says, pay, sync, figures, put, rows } = await open();
+  const { accounts, says, holds, pay, sync, figures, put, rows } = await open();
+  holds.current = 400_000;
+  await sync();
   await put('Rava Devi', accounts.current);
+  expect(await figures()).toEqual([1000, 4000, 0]);
   says.current.push(pay('TESCO STORES', -1250));
   await sync();
   await put('Barclays', accounts.current);

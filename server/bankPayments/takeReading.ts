@@ -21,6 +21,7 @@ import { holdUntyped } from './holdUntyped';
 import { keepRecords, type Reading } from './keepRecords';
 import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
 import { matchRecords } from './matchRecords';
+import { bringSavings } from './savings';
 import { keepWord } from './usersWord';
 import { attempt, startWork, type Work } from './work';
 
@@ -49,6 +50,7 @@ export function takeReading(
   keepWord(work.household, account.id, added);
   for (const id of changed) followChange(work, id);
   matchRecords(work, readConcerned(work, [...countPending(work, account.id), ...changed, ...added]));
+  if (reading.isFirst) bringSavings(work, account.id);
   askAboutLost(work, account.id, reading);
   askAboutUntold(work, account.id);
 }

@@ -7,7 +7,8 @@ import { holdMissed } from '#server/bankPayments/holdMissed';
 import { holdUntyped } from '#server/bankPayments/holdUntyped';
 import { Household } from '#server/bankPayments/household';
 import { matchWaiting } from '#server/bankPayments/matchAgain';
-import { releaseUndecided } from '#server/bankPayments/savings';
+import { bringSavings, releaseUndecided } from '#server/bankPayments/savings';
+import { startWork } from '#server/bankPayments/work';
 import { readMappings } from '#server/bankReview/mappings';
 import { countRecords } from '#server/bankReview/reviewList';
 import type { Raise } from '#server/core/changes';
@@ -147,6 +148,10 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
          AND (source = 'manual' OR card IN (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND NOT (${ofBank})))`,
     )
     .run({ id, userId, institutionId });
+  // What savings have brought along is a practice bank's invention, or comes back with the next link.
+  store
+    .prepare(`DELETE FROM reserve_movements WHERE id IN (SELECT reserve_id FROM bank_accounts WHERE ${ofBank})`)
+    .run({ id, userId, institutionId });
   store
     .prepare(
       `DELETE FROM bank_accounts WHERE ${ofBank}
@@ -172,6 +177,7 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
 /** Ends the link to a bank's accounts. A card of theirs may have been replaced already, by one of another bank. */
 export function disconnectAccounts(store: Store, connection: BankConnection, raise: Raise): void {
   dropAccounts(store, connection);
+  raise('restEasy');
   const { userId } = connection;
   const linked = store.prepare('SELECT id FROM bank_accounts WHERE user_id = ? AND connection_id IS NOT NULL').pluck().all(userId);
   for (const id of linked as string[]) holdMissed(store, userId, id, raise);
@@ -209,7 +215,9 @@ export function changeBankAccount(
       holdUntyped(context, userId, accountId, raise);
       if (configuredCard !== null && configuredCard !== RESERVE) correctCard(context, userId, account, raise);
     }
-    return matchWaiting(context, userId, accountId, inHand, raise);
+    matchWaiting(context, userId, accountId, inHand, raise);
+    if (account.configuredCard !== configuredCard) bringSavings(startWork(context, userId, raise), accountId);
+    return;
   }
   if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));
   if (typeof autoImportEnabled === 'boolean') {

@@ -23,7 +23,7 @@ export function endPractice(context: ServerContext, offered: readonly { id: stri
     changes.commit(connection.userId, (raise) => {
       dropAccounts(store, connection);
       store.prepare('DELETE FROM bank_connections WHERE id = ?').run(connection.id);
-      raise('banks', 'bankSync');
+      raise('banks', 'bankSync', 'restEasy');
     });
     if (connection.state !== 'pending') tellPracticeEnded(context, connection, 'bank', describeRest(connection.name, rows));
   }

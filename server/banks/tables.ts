@@ -313,4 +313,9 @@ export const bankMigrations: Migration[] = [
           CREATE INDEX bank_records_of_payee ON bank_records (user_id, payee_key, entry_id) WHERE entry_id IS NOT NULL`,
     functions: { payee_key: payeeKey },
   },
+  {
+    name: 'banks-21-savings',
+    sql: `-- What the reserve lacked of these savings when they became a part of it. The user is asked whether the opening balance had it.
+          ALTER TABLE bank_accounts ADD COLUMN reserve_id INTEGER REFERENCES reserve_movements ON DELETE SET NULL`,
+  },
 ];

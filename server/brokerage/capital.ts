@@ -8,6 +8,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { savedAtOpening } from '#server/ledger/reserve';
 import { settleWaiting, worthIn, worthSince } from './activities';
 import {
   forgetGains,
@@ -73,11 +74,12 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
 
 /** Each account that was linked after the opening balance was counted, with what it held by then, the newest last. */
 function linkedLater(store: Store, userId: number) {
-  return readAccounts(store, userId).flatMap(({ id, currency, appliedPence }) => {
+  const invested = readAccounts(store, userId).flatMap(({ id, currency, appliedPence }) => {
     const { brokerage: place, openingDay } = originOf(store, id);
     if (appliedPence === null || openingDay === null) return [];
-    return { id, place, pence: appliedPence - worthSince(store, id, openingDay, currency) };
+    return { id, place, pence: appliedPence - worthSince(store, id, openingDay, currency), isSaved: false };
   });
+  return [...invested, ...savedAtOpening(store, userId).map((each) => ({ ...each, isSaved: true }))];
 }
 
 const totalOf = (accounts: ReturnType<typeof linkedLater>) => sumOf(accounts.map(({ pence }) => pence));
@@ -86,21 +88,23 @@ const totalOf = (accounts: ReturnType<typeof linkedLater>) => sumOf(accounts.map
 export function heldAtOpening(store: Store, userId: number): HeldAtOpening[] {
   if (readAccounts(store, userId).some(({ appliedPence }) => appliedPence === null)) return [];
   return [...groupBy(linkedLater(store, userId), ({ place }) => place)]
-    .map(([place, accounts]) => ({ place, amount: fromPence(totalOf(accounts)) }))
+    .map(([place, accounts]) => ({ place, amount: fromPence(totalOf(accounts)), isSaved: accounts.at(-1)!.isSaved }))
     .filter(({ amount }) => amount > 0);
 }
 
 /**
- * The user has changed the opening balance: by just what was invested at a brokerage, or as they saw fit. That isn't offered again.
+ * The user has changed the opening balance: by just what was at a brokerage or in savings, or as they saw fit. That isn't offered again.
  * Answers whether it was such a sum.
  */
 export function settleAtOpening(store: Store, userId: number, added: Pence): boolean {
   const later = linkedLater(store, userId);
   const repaired = [...groupBy(later, ({ place }) => place).values()].find((accounts) => totalOf(accounts) === added);
-  const settle = store.prepare('UPDATE brokerage_accounts SET opening_day = NULL WHERE id = ?');
-  for (const { id } of repaired ?? later) settle.run(id);
+  for (const { id, isSaved } of repaired ?? later) store.prepare(isSaved ? SETTLE_SAVED : SETTLE_INVESTED).run(id);
   return repaired !== undefined;
 }
+
+const SETTLE_INVESTED = 'UPDATE brokerage_accounts SET opening_day = NULL WHERE id = ?';
+const SETTLE_SAVED = 'UPDATE bank_accounts SET reserve_id = NULL WHERE reserve_id = ?';
 
 /** The confirmed amount leaves the main account. */
 export function confirmCapital(context: ServerContext, userId: number, body: Record<string, unknown>): void {

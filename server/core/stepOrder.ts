@@ -92,4 +92,5 @@ export const stepOrder = [
   'banks-20-payees',
   'bank-mappings-2-rows',
   'file-payments-4-payees',
+  'banks-21-savings',
 ] as const;

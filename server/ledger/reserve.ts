@@ -1,4 +1,5 @@
 import { BASELINE } from '#domain/ledger/entry';
+import type { Pence } from '#domain/money';
 import type { Store } from '#server/core/database';
 import type { ReserveMovement } from './engines/reserve';
 
@@ -16,6 +17,17 @@ export function readReserve(store: Store, userId: number): ReserveMovement[] {
 /** What was there at first has no key: nobody sent it as an entry. The ledger begins with it, so no index finds it sooner. */
 export const OPENING_DAY = `(SELECT day FROM ledger_entries
   WHERE +user_id = @userId AND ledger = 'Income' AND lower(name) = '${BASELINE}' AND lower(category) = '${BASELINE}' ORDER BY id LIMIT 1)`;
+
+/** What each savings account has brought along, until the user has changed the opening balance. */
+export function savedAtOpening(store: Store, userId: number): { id: number; place: string; pence: Pence }[] {
+  return store
+    .prepare(
+      `SELECT reserve_id AS id, institution_name AS place, pence
+       FROM bank_accounts JOIN reserve_movements ON reserve_movements.id = reserve_id
+       WHERE bank_accounts.user_id = ? ORDER BY reserve_id`,
+    )
+    .all(userId) as ReturnType<typeof savedAtOpening>;
+}
 
 /** Answers the movement's id. */
 export function addReserveMovement(store: Store, userId: number, movement: Omit<ReserveMovement, 'id' | 'isOpening'>): number {

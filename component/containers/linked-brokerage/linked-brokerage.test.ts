@@ -121,14 +121,14 @@ test('accounts whose amount nobody can prove are asked for once each, and confir
   stop();
 });
 
-test('who links brokerages after the set-up is asked about each, once they are done there', async () => {
+test('who links brokerages and savings after the set-up is asked about each, once they are done there', async () => {
   await EventBus.emitAsync('Settings:OpenTab', { tab: 'connected-accounts' });
   await vi.waitFor(() => expect(isUserBusy()).toBe(true));
-  atOpening = [{ place: 'Alpaca', amount: 1250.5 }];
+  atOpening = [{ place: 'Alpaca', amount: 1250.5, isSaved: false }];
   EventBus.set('SnapTrade:Connections', connections);
   await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:AtOpening')).toEqual(atOpening));
-  atOpening = [...atOpening, { place: 'Degiro', amount: 80 }];
-  EventBus.set('SnapTrade:Connections', connections);
+  atOpening = [...atOpening, { place: 'Marcus', amount: 4900, isSaved: true }];
+  EventBus.emit('Realtime:BanksChanged');
   await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:AtOpening')).toEqual(atOpening));
   const asked = () => shown.map(({ sourceKey, title }) => [sourceKey, title]);
   expect(asked()).toEqual([]);
@@ -136,7 +136,7 @@ test('who links brokerages after the set-up is asked about each, once they are d
   await vi.waitFor(() => expect(isUserBusy()).toBe(false));
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const questions = [
-    ['opening-balance:Degiro', 'Is £80.00 missing from your opening balance?'],
+    ['opening-balance:Marcus:4900', 'Is £4,900.00 missing from your opening balance?'],
     ['opening-balance:Alpaca', 'Is £1,250.50 missing from your opening balance?'],
   ];
   await vi.waitFor(() => expect(asked()).toEqual(questions.slice(0, 1)));

@@ -15,8 +15,8 @@ export class LinkedBrokerage extends Container {
     super(host);
     this.subscriptions = [
       EventBus.batchSubscribe(['Portfolio:Change', 'Financial:ServerSummaryUpdated'], () => this.capital.check()),
-      // What the brokerages report moves the amounts as well.
-      EventBus.subscribe('SnapTrade:Connections', () => this.capital.load()),
+      // What the brokerages report moves the amounts as well, and savings may have come to a bank.
+      EventBus.batchSubscribe(['SnapTrade:Connections', 'Realtime:BanksChanged'], () => this.capital.load()),
       EventBus.subscribe('BrokerageCapital:AtOpening', () => void askAboutOpening()),
       EventBus.subscribe('BrokerageCapital:Read', () => this.capital.load()),
       EventBus.subscribe('BrokerageCapital:Review', ({ accountId }) => this.capital.load({ interactive: true, accountId })),

@@ -1,5 +1,6 @@
 import type { BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
 import { dayOf, type Day } from '#domain/dates';
+import type { Pence } from '#domain/money';
 import { DAY_MS } from '#server/core/time';
 import { writeCards } from '#server/ledger/cards';
 import { linkAccount, syncAccounts } from '#server/testing/linkedAccount';
@@ -29,12 +30,14 @@ export async function openHousehold(before: BankTransaction[] = [], linked = usu
   const says: Record<string, BankTransaction[]> = Object.fromEntries(linked.map(([name]) => [name, name === 'current' ? before : []]));
   /** From when on a bank shows all, where it goes back less far than it was asked. */
   const reaches: Record<string, Day> = {};
+  /** What an account has by its bank's word, which says nothing of others. */
+  const holds: Record<string, Pence> = {};
   const accounts: Record<string, string> = {};
   for (const [name, bank, card] of linked)
     accounts[name] = linkAccount(context, user.id, { id: name, bank, name: `${name} account`, card });
   const sync = async (days = 1) => {
     time += days * DAY_MS;
-    await syncAccounts(context, async (id) => ({ balance: null, transactions: says[id], since: reaches[id] }));
+    await syncAccounts(context, async (id) => ({ balance: holds[id] ?? null, transactions: says[id], since: reaches[id] }));
   };
   await sync();
   let count = 0;
@@ -49,6 +52,7 @@ export async function openHousehold(before: BankTransaction[] = [], linked = usu
     accounts,
     says,
     reaches,
+    holds,
     sync,
     read,
     one: async () => (await read())[0].lumetoBankTransaction,

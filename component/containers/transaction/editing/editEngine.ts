@@ -106,7 +106,7 @@ export class EditEngine {
     if (this.#open) this.#end(this.#open);
   }
 
-  /** Opens the opening balance. What a brokerage held by then, and is missing there, is added in the form already. */
+  /** Opens the opening balance. What a brokerage or savings held by then, and is missing there, is added in the form already. */
   async editOpening(brokerage?: string): Promise<void> {
     const entry = FinancialState.TRANSACTION.LIST.find(isBaselineIncome);
     if (!entry || (await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).includes(false)) return;
