@@ -13,7 +13,7 @@ const days = [
   `${date}\\.\\d{2}\\.?(?= ${time})`,
 ];
 const day = new RegExp(
-  `(?<![\\w/.-])(?:on |dato |posc?|atm)?(?:${days.join('|')})(?:[ T]${time}|/\\d{2}\\.\\d{2})?(?![\\w/])|@\\d{1,2}:\\d{2}(?!\\w)`,
+  `(?<![\\w/.-])(?:on |dato |posc?|atm)?(?:${days.join('|')})(?:[ T]${time}|/\\d{2}\\.\\d{2})?(?: (?:bbp|bcc|clp))?(?![\\w/])|@\\d{1,2}:\\d{2}(?!\\w)`,
   'gi',
 );
 /** "3.40 GBP", and "RATE 1.00/GBP" behind it. */
@@ -23,21 +23,36 @@ export const TAKERS = 'paypal|klarna|sumup|zettle_?|stripe|google';
 const behindTaker = `(?:${TAKERS}) ?\\* ?`;
 /** Names one payment or branch, and no merchant: "Ref. JO221C3G2E34JLMT/13874", "JPM99b10924", "WEB ID: 1041866001". */
 const reference = new RegExp(
-  `(?<!\\w|${behindTaker})(?:ref\\. ?(?=\\S*\\d)[a-z\\d]{10,}(?:/\\d+)?|(?:(?:web|ppd|ccd|tel) id: ?|#)?(?=(?:[a-z/]{0,9}\\d){5})[a-z\\d/]+)(?!\\w)`,
+  `(?<!\\w|${behindTaker})(?:ref[. #]{1,2}(?=\\S*\\d)[a-z\\d]{10,}(?:/\\d+)?|(?:(?:web|ppd|ccd|tel) id: ?|#)?(?=(?:[a-z/]{0,9}\\d){5})[a-z\\d/]+)(?: card \\d{4})?(?!\\w)`,
   'gi',
 );
-const longNumber = new RegExp(`(?<!\\w|${behindTaker})[a-z]?\\d{4,}(?!\\w)`, 'gi');
+const longNumber = new RegExp(`(?<!\\w|${behindTaker})#?[a-z]?\\d{4,}(?!\\w)`, 'gi');
+
+const ways = [
+  'card|checkcard|debit|faster|inst|internet|online|payment|purchase|recurring|standing order|to|transfer|zelle',
+  'dauerauftrag|kartenzahlung|lastschrift|sepa|überweisung',
+  'achat|carte|cb|paiement|prelevement|prlv|vir|virement',
+  'bizum|pago|recibo|tarj|tarjeta|transferencia',
+].join('|');
+const links = 'a c|a favor de|an|authorized|con|de|emis|en votre faveur|en|enviado|from|on|par|recu|vers|\\d{4,}|\\d\\d/\\d\\d(?:/\\d+)?';
+/**
+ * How somebody was paid, as banks from Britain to Spain and in the USA write it before the name: "VIR SEPA", "TRANSFERENCIA A FAVOR DE".
+ * Behind "to" or "from" the name begins, even "CARD FACTORY" or "DE SILVA".
+ */
+export const MEANS = new RegExp(`^(?:${ways})(?:(?<!to|from)[ -](?:${ways}|${links}))*[ -](?!-)`, 'i');
 
 /**
  * Some banks write the day, the card's number and the sum into the merchant's text, as in "1234 28DEC26 CD , COSTA", where
- * "CD" says how it was paid, or the payment's own number, as in "UPI-SWIGGY-123456789012-PAYMENT".
+ * "CD" says how it was paid, as "CARD PAYMENT TO" does, or the payment's own number, as in "UPI-SWIGGY-123456789012-PAYMENT".
  * Without them, every visit to one café reads alike. Of other texts only the gaps and line ends go.
  */
 export function tidyMerchantText(text: string): string {
   const line = text.replace(/\s+/g, ' ');
-  if (line.search(day) < 0 && line.search(reference) < 0) return line;
-  const lasting = line
-    .replace(/^(?:'|card payment to )/i, '')
+  // One such word alone may belong to a name, as in "CARD FACTORY".
+  const name = line.replace(MEANS, (said) => (/[ -]./.test(said) ? '' : said));
+  if (name === line && line.search(day) < 0 && line.search(reference) < 0) return line;
+  const lasting = name
+    .replace(/^'/, '')
     .replace(day, ' ')
     .replace(sum, ' ')
     .replace(reference, ' ')

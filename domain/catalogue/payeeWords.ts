@@ -14,9 +14,12 @@ export function allWords(text: string): string[] {
     .filter(Boolean);
 }
 
+/** A number, or a code that is new with each payment: "SPOTIFY P2F7B31D". */
+const CHANGES = /(?:\d\D*){3}/;
+
 /** The words of a payee that stay the same from payment to payment: "tesco" for "TESCO STORES 3124". */
 export function payeeWords(counterparty: string): string[] {
   const words = allWords(counterparty);
-  const lasting = words.filter((word) => !/\d{3}/.test(word) && !EXTRAS.has(word));
+  const lasting = words.filter((word) => !CHANGES.test(word) && !EXTRAS.has(word));
   return lasting.length > 0 ? lasting : words;
 }

@@ -24,7 +24,7 @@ test.each<[string, Partial<CardPayment> & { creditCards?: NamedCard[]; otherAcco
   ['AMEX PAYMENT', towards, 'repayment Amex'],
   ['TESCO BANK CREDIT CARD', { ...towards, isShop: true }, 'repayment Tesco Bank'],
   ['JOHN LEWIS FINANCE', { ...towards, isShop: true }, 'repayment John Lewis'],
-  ['JOHN LEWIS CARD', { ...towards, isShop: true }, 'repayment John Lewis'],
+  ['JOHN LEWIS CARD 5544', { ...towards, isShop: true }, 'repayment John Lewis'],
   ['JOHN LEWIS GIFT CARD', { ...towards, isShop: true }, null],
   ['JOHN LEWIS', { ...towards, isShop: true, reference: 'CARD' }, null],
   ['NEWDAY LTD 0226', { ...towards, billedCard: 'Avios' }, 'repayment Avios'],

@@ -75,8 +75,8 @@ type Meaning = keyof typeof meanings;
 
 /** Behind a name these make a shop the issuer of its card; in front of it they only say how somebody paid. */
 const issuer = phrases('(?<=. )(?:credit card|card services|bank|finance|financial|money|visa|mastercard)');
-/** Whoever has a card of that shop pays its bill so: "JOHN LEWIS CARD". */
-const shopsCard = /(?<!debit|gift) card$/;
+/** A shop's card is paid its bills, and the shop for shopping: "JOHN LEWIS CARD 5544". */
+export const shopsCard = /\w(?<!debit|gift) card[ \d]*$/i;
 /** People call a card "Amex Gold", and its bill says "AMERICAN EXPRESS". The bank may have other business with them, though. */
 const tier = /\s+(?:gold|platinum|silver|black|green|blue|classic|premium|preferred|rewards?|cashback)\b.*$/i;
 

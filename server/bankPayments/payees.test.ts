@@ -13,7 +13,10 @@ test.each([
   ['CARTE 12/05/26 BOULANGERIE DUVAL CB*1234', 'boulangerie duval'],
   ['TRANSFERENCIA A FAVOR DE MARIA GARCIA', 'maria garcia'],
   ['TRANSFER 00123', 'transfer'],
-  ['AMZN MKTP UK*ZZ8831QQ4', 'amzn mktp'],
+  ['VIREMENT EN VOTRE FAVEUR DE MARIE BLANC', 'marie blanc'],
+  ['AMZN MKTP UK*RT4GH2AB5', 'amzn mktp'],
+  ['SPOTIFY P2F7B31D STOCKHOLM', 'spotify stockholm'],
+  ["PIZZA 4P'S", 'pizza 4ps'],
   ['JOHN LEWIS CARD 5544', 'john lewis card'],
   ['TRANSFER TO A JONES', 'a jones'],
   ['447911 123456', ''],
@@ -28,6 +31,14 @@ test.each([
   ['J.P. MORGAN-SMITH', 'J.P. Morgan-Smith'],
   ['ACME* 4K2HS81', 'Acme* 4k2hs81'],
   ['Café de Flore', 'Café de Flore'],
+  ['PAIEMENT CB 0206 BOULANGERIE PAUL', 'Boulangerie Paul'],
+  ['PURCHASE AUTHORIZED ON 10/04 H-E-B #425 AUSTIN TX S302772276585507 CARD 4417', 'H-E-B #425 Austin Tx'],
+  ['FORGE BAKEHOUSE ON 14 JUN BCC', 'Forge Bakehouse'],
+  ['CHECKCARD 1004 WALGREENS #1234 BOSTON MA 24692164278100', 'Walgreens Boston Ma'],
+  ['Online Payment 12345678901 To Con Edison 10/04', 'Con Edison'],
+  ['CARD FACTORY', 'Card Factory'],
+  ['CARD PAYMENT TO CARD FACTORY,3.40 GBP, RATE 1.00/GBP ON 25-12-2026', 'Card Factory'],
+  ['TRANSFER TO DE SILVA', 'De Silva'],
 ])('%s is %s in the ledger', (said, name) => expect(readableName(said)).toBe(name));
 
 test('whom one cheque has paid says nothing of the next one', async () => {

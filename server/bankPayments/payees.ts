@@ -1,24 +1,13 @@
 import { payeeWords } from '#domain/catalogue/payeeWords';
+import { shopsCard } from '#domain/ledger/cardMovements';
 import { longestMerchantName } from '#domain/merchants';
-import { TAKERS, tidyMerchantText } from '#domain/merchantText';
+import { MEANS, TAKERS, tidyMerchantText } from '#domain/merchantText';
 
 /** A cheque's own number and kind say nothing of whom it pays. */
 const CHEQUE = /^(?:ch[eè]que|check|chq|scheck)(?: (?:no|nr|n|paid|in|deposit|\d+))*$/;
 
-/** How somebody was paid, as banks from Britain to Spain and in the USA write it before the name: "VIR SEPA", "TRANSFERENCIA A FAVOR DE". */
-const MEANS = new RegExp(
-  `^(?:(?:${[
-    'card|checkcard|debit|faster|inst|internet|online|payment|purchase|standing order|to|transfer|zelle',
-    'dauerauftrag|kartenzahlung|lastschrift|sepa|überweisung',
-    'achat|carte|paiement|prelevement|prlv|vir|virement',
-    'bizum|pago|recibo|tarj|tarjeta|transferencia',
-  ].join('|')})(?: (?:a c|a favor de|an|authorized|con|de|emis|en|enviado|from|on|par|recu|to|vers))* )+`,
-);
-
 /** "PAYPAL *9922ABC" */
 const TAKEN = new RegExp(`^(?:${TAKERS}) *\\*`, 'i');
-/** A shop's card is paid its bills, and the shop for shopping: "JOHN LEWIS CARD 5544". */
-const CARD_OF_SHOP = /\w(?<!debit|gift) card[ \d]*$/i;
 
 /** Names a payee, whichever bank or file tells of it. Empty where nobody is named. */
 export function payeeKey(counterparty: string): string {
@@ -26,15 +15,16 @@ export function payeeKey(counterparty: string): string {
   const words = TAKEN.test(text) ? text.split('*').flatMap(payeeWords) : payeeWords(text);
   const key = words.join(' ').replace(MEANS, '');
   if (CHEQUE.test(key) || !/\p{L}/u.test(key)) return '';
-  return CARD_OF_SHOP.test(text) ? `${key} card` : key;
+  return shopsCard.test(text) ? `${key} card` : key;
 }
 
 /** "TRANSFER 00123" only says how somebody was paid. */
-export const namesSomebody = (key: string): boolean => `${key} `.replace(MEANS, '') !== '';
+export const namesSomebody = (key: string): boolean => `${key} `.replace(MEANS, '').trim() !== '';
 
 /** "Tesco Stores" for "TESCO STORES"; a name in mixed letters stays as the bank gives it, without whoever took the money for it. */
 export function readableName(counterparty: string): string {
-  const whole = counterparty.trim();
+  // What names nobody is told from the next one by its number: "CHEQUE 100214".
+  const whole = (namesSomebody(payeeKey(counterparty)) ? tidyMerchantText(counterparty) : counterparty).trim();
   // What follows may also be no name but a number: "AMAZON* 4K2HS81".
   const behindTaker = /^[^*]*\*\s*(?=\p{L})([^\d]+)$/u.exec(whole)?.[1];
   const name = behindTaker ?? whole;

@@ -4,6 +4,7 @@ import { namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from 
 import { REFUND } from '#domain/ledger/entry';
 import { saysLoan } from '#domain/loans';
 import { normaliseName } from '#domain/merchants';
+import { tidyMerchantText } from '#domain/merchantText';
 import { statementOf } from '#server/core/database';
 import type { BankRecord } from './bankRecord';
 import { sideOf, type Household, type HouseholdAccount } from './household';
@@ -47,7 +48,8 @@ export function suggest(household: Household, record: BankRecord): Suggestion {
   // An employer pays back expenses, too: they say nothing of the salary.
   const isAlike = (other: string) => nameIncome(household, other) === nameIncome(household, text);
   const memory = new PayeeMemory(household, record, isAlike);
-  const said = { household, record, account, text, merchant: findMerchant(record.counterparty, household.region), memory };
+  const merchant = findMerchant(tidyMerchantText(record.counterparty), household.region);
+  const said = { household, record, account, text, merchant, memory };
   const payment: Payment = { ...said, movement: readMovement(said) };
   const rule = findRule(household.store, household.userId, record);
   const isPutAside = rule !== undefined && rule.state !== 'active';

@@ -1,4 +1,5 @@
 import { groupBy } from '#domain/groupBy';
+import { tidyMerchantText } from '#domain/merchantText';
 import type { SavedMapping } from '#domain/savedMapping';
 import { normaliseCsvValueKey, quoteValues } from '../reading/valueKey';
 import { getTargetLabel } from '../session/attributes';
@@ -99,7 +100,9 @@ function leaveOut(session: ImportSession, { leftOut }: SavedMapping, missing: st
 /** A merchant's name may stand for several values. */
 function valuesByText(values: readonly CsvValue[], areNames = false): (text: string) => readonly CsvValue[] {
   const byText = groupBy(values, (value) => (areNames ? normaliseCsvValueKey(getMerchantValueOriginalName(value)) : value.key));
-  return (text) => byText.get(normaliseCsvValueKey(text)) ?? [];
+  const find = (text: string) => byText.get(normaliseCsvValueKey(text));
+  // An earlier version may have saved a name with more of its text.
+  return (text) => find(text) ?? (areNames ? find(tidyMerchantText(text)) : undefined) ?? [];
 }
 
 /** Cards may have gone from the settings since. */

@@ -86,6 +86,12 @@ test('a merchant stays left out where its bank writes the day beside it, and a s
   expect(findAgain()).toEqual(['1 row with "TFL" in Payee left out again.', '2 rows with "EASY SAVER" in Payee left out again.']);
 });
 
+test.each(['TRANSFER TO EASY SAVER', '28DEC26 TRANSFER TO EASY SAVER'])('a name is found again that says how it was paid: %s', (text) => {
+  const leftOut = [{ column: 'Payee', values: ['TRANSFER TO EASY SAVER'], areNames: true as const }];
+  const again = applyMapping(next(`Payee,Amount\n${text},-200`), { ...saved, leftOut }).leftOut;
+  expect(again).toEqual(['1 row with "TRANSFER TO EASY SAVER" in Payee left out again.']);
+});
+
 test('what was left out is remembered over a month that has none of it', () => {
   const session = next('Date,Payee,Type,Amount\n01/11/2026,TFL,Card payment,-9');
   const leftOut = [...saved.leftOut, { column: 'Payee', values: ['EASY SAVER'], areNames: true as const }];
