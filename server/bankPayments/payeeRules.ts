@@ -5,6 +5,14 @@ import { statementOf, type Migration, type Store } from '#server/core/database';
 import type { BankRecord } from './bankRecord';
 import { payeeKey } from './payees';
 
+/** Of rules whose payees have become one, the newest holds. */
+const nameAnew = `
+          DELETE FROM bank_mappings
+          WHERE rowid NOT IN (SELECT max(rowid) FROM bank_mappings GROUP BY user_id, account_id, payee_key(payee), direction);
+          -- One may get the old key of another.
+          UPDATE bank_mappings SET payee_key = rowid;
+          UPDATE bank_mappings SET payee_key = payee_key(payee);`;
+
 export const ruleMigrations: Migration[] = [
   {
     name: 'bank-mappings-1',
@@ -28,11 +36,7 @@ export const ruleMigrations: Migration[] = [
   {
     name: 'bank-mappings-2-rows',
     functions: { payee_key: payeeKey },
-    sql: `DELETE FROM bank_mappings
-          WHERE rowid NOT IN (SELECT max(rowid) FROM bank_mappings GROUP BY user_id, account_id, payee_key(payee), direction);
-          -- One may get the old key of another.
-          UPDATE bank_mappings SET payee_key = rowid;
-          UPDATE bank_mappings SET payee_key = payee_key(payee);
+    sql: `${nameAnew}
           -- With which payment it was said: later ones may say otherwise.
           ALTER TABLE bank_mappings ADD COLUMN entry_id INTEGER NOT NULL DEFAULT 0;
           UPDATE bank_mappings SET entry_id = ifnull((
@@ -42,6 +46,7 @@ export const ruleMigrations: Migration[] = [
               AND name = choices ->> '$.choices.merchant' AND category = choices ->> '$.choices.category'), 0);
           CREATE INDEX bank_mappings_by_payee ON bank_mappings (user_id, payee_key);`,
   },
+  { name: 'bank-mappings-3-payees', functions: { payee_key: payeeKey }, sql: nameAnew },
 ];
 
 /** Rules that the user has deleted or refused are listed nowhere: they say that the payee is to be asked about. */

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import { bankMigrations } from '#server/banks/tables';
+import { takeStep } from '#server/core/database';
+import { ruleMigrations } from './payeeRules';
 import { payeeKey, readableName } from './payees';
-import { openHousehold } from './testing/bankHousehold';
+import { details, openHousehold } from './testing/bankHousehold';
 
 test.each([
   ['TESCO STORES 3124', 'tesco'],
@@ -40,6 +43,28 @@ test.each([
   ['CARD PAYMENT TO CARD FACTORY,3.40 GBP, RATE 1.00/GBP ON 25-12-2026', 'Card Factory'],
   ['TRANSFER TO DE SILVA', 'De Silva'],
 ])('%s is %s in the ledger', (said, name) => expect(readableName(said)).toBe(name));
+
+test('what was said of a payee holds, though a code was once a part of its name', async () => {
+  const { context, says, reaches, pay, sync, one, decide, rows } = await openHousehold();
+  const buy = async (code: string) => {
+    says.current = [pay(`ACME ${code}`, -1000)];
+    // A payment that is shown again is named anew by itself.
+    reaches.current = says.current[0].bookedOn;
+    await sync();
+  };
+  for (const [code, name] of [
+    ['P2F7B31D', 'Whoever'],
+    ['P3G8C42E', 'My Shop'],
+  ]) {
+    await buy(code);
+    await decide(await one(), 'import', { ...details, name, amount: '10.00', rememberMapping: true });
+    context.store.exec('UPDATE bank_records SET payee_key = lower(counterparty); UPDATE bank_mappings SET payee_key = lower(payee)');
+  }
+  const steps = ['banks-22-payees', 'bank-mappings-3-payees'];
+  for (const step of [...bankMigrations, ...ruleMigrations]) if (steps.includes(step.name)) takeStep(context.store, step);
+  await buy('P4H9D53F');
+  expect((await rows()).map(([, name]: string[]) => name)).toEqual(['My Shop', 'My Shop', 'Whoever']);
+});
 
 test('whom one cheque has paid says nothing of the next one', async () => {
   const { user, says, pay, sync, one, decide, rows } = await openHousehold();

@@ -318,4 +318,10 @@ export const bankMigrations: Migration[] = [
     sql: `-- What the reserve lacked of these savings when they became a part of it. The user is asked whether the opening balance had it.
           ALTER TABLE bank_accounts ADD COLUMN reserve_id INTEGER REFERENCES reserve_movements ON DELETE SET NULL`,
   },
+  {
+    name: 'banks-22-payees',
+    // Fewer words name a payee than did.
+    sql: 'UPDATE bank_records SET payee_key = payee_key(counterparty) WHERE payee_key != payee_key(counterparty)',
+    functions: { payee_key: payeeKey },
+  },
 ];

@@ -93,4 +93,6 @@ export const stepOrder = [
   'bank-mappings-2-rows',
   'file-payments-4-payees',
   'banks-21-savings',
+  'banks-22-payees',
+  'bank-mappings-3-payees',
 ] as const;
