@@ -10,18 +10,14 @@ export function chooseLoan(
   household: Household,
   record: BankRecord,
   known: RememberedChoices,
+  /** Of the same payee, from this account. */
+  payments: readonly RememberedChoices[],
 ): { choices: RememberedChoices; isSure: boolean } {
   const day = ledgerDay(record);
   const due = household.loans.filter((loan) => isDue(household, loan, record));
   const unpaid = due.length > 1 ? due.filter((loan) => !household.isLoanPaid(loan, day)) : due;
   if ((unpaid.length > 0 ? unpaid : due).some(({ id }) => id === known.loanId)) return { choices: known, isSure: true };
-  const repaidBefore = statementOf(
-    household.store,
-    `SELECT DISTINCT loan_id FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
-     WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND entry_id IS NOT NULL AND loan_id IS NOT NULL`,
-  )
-    .pluck()
-    .all(household.userId, record.accountId, record.payeeKey) as number[];
+  const repaidBefore = payments.flatMap(({ loanId }) => loanId ?? []);
   const [other] = unpaid;
   if (!other) return { choices: known, isSure: repaidBefore.every((id) => id === known.loanId) };
   const choices = { ...known, loanId: other.id, merchant: other.name };

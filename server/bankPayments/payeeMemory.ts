@@ -9,7 +9,7 @@ import { namesSomebody, payeeKey } from './payees';
 type Filed = Pick<RememberedChoices, 'merchant' | 'category'>;
 
 /** As the ledger has it, with what its bank said of it. */
-type Payment = RememberedChoices & { id: number; text: string | null; isHere: 0 | 1; hasRule: 0 | 1 };
+type Payment = RememberedChoices & { id: number; paidWith: string; text: string | null; isHere: 0 | 1; hasRule: 0 | 1 };
 
 /** What is known of a payee, whichever bank or file tells of a payment: the ledger is the memory, and nobody has to teach it. */
 export class PayeeMemory {
@@ -66,7 +66,7 @@ const NEWEST_RULE = `
 
 /** What somebody doesn't want remembered isn't. Files that came long ago have left but their whole text. */
 const PAYMENTS = `
-  SELECT id, ledger, name AS merchant, category, region, iif(ledger = 'CreditRepay', card, NULL) AS card, action, loan_id AS loanId,
+  SELECT id, ledger, name AS merchant, category, region, iif(ledger = 'CreditRepay', card, NULL) AS card, card AS paidWith, action, loan_id AS loanId,
          iif(ledger = 'Income', (SELECT counterparty || ' ' || reference FROM bank_records WHERE entry_id = id AND role IS NULL), NULL) AS text,
          @accountId != '' AND EXISTS (SELECT 1 FROM bank_records WHERE entry_id = id AND role IS NULL AND account_id = @accountId) AS isHere,
          EXISTS (SELECT 1 FROM bank_mappings WHERE user_id = @userId AND payee_key = @key) AS hasRule

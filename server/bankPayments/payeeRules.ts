@@ -125,6 +125,11 @@ export function saveRule(
 ): void {
   const earlier = findRule(store, userId, record);
   const { choices, brokerageAccountId } = { ...(earlier?.state === 'active' && earlier), ...said };
+  // Whoever says the same again means all payments since the first one, unless that has been renamed.
+  const first = store
+    .prepare('SELECT id FROM ledger_entries WHERE id = ? AND name = ? AND category = ?')
+    .pluck()
+    .get(earlier?.entryId, choices?.merchant, choices?.category);
   store
     .prepare(
       `INSERT OR REPLACE INTO bank_mappings (id, user_id, account_id, payee_key, payee, direction, outcome, choices, is_paused, entry_id)
@@ -140,7 +145,7 @@ export function saveRule(
       outcome,
       JSON.stringify({ choices, brokerageAccountId }),
       RULE_STATES.indexOf(state),
-      record.entryId ?? 0,
+      first ?? record.entryId ?? 0,
     );
 }
 

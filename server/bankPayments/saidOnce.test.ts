@@ -116,6 +116,10 @@ async function open([region, ...texts]: string[]) {
       await review({ name: 'Whoever', category: 'Other' });
       await editAll(called);
     },
+    async 'edited after the same was ticked twice'(called: Called) {
+      for (const _each of [1, 2]) await review(usual, true);
+      await edit(called);
+    },
     'in the review of a file': upload,
     async 'edited in the row of a file'(called: Called) {
       await upload({ name: 'Whoever', category: 'Other' });
@@ -132,6 +136,7 @@ async function open([region, ...texts]: string[]) {
   };
   return {
     say: (way: keyof typeof ways, called: Called) => ways[way](called),
+    rename: edit,
     tickElsewhere: (called: Called) => review(called, true, 'other'),
     async heard() {
       const alias = { id: 'a', merchant: tidyMerchantText(texts[2]), region };
@@ -167,7 +172,13 @@ test.each(atUnknownShops)('one exception at %s in %s is none for the next paymen
     for (const way of ['edited in the row of a bank', 'typed', 'in the review of a file'] as const) await life.say(way, usual);
     return life;
   };
-  for (const way of ['without the tick there', 'typed', 'edited in the row of a bank', 'edited in the row of a file'] as const) {
+  for (const way of [
+    'without the tick there',
+    'typed',
+    'edited in the row of a bank',
+    'edited after the same was ticked twice',
+    'edited in the row of a file',
+  ] as const) {
     const life = await sayThrice();
     await life.say(way, exception);
     const isAsked = way === 'without the tick there';
@@ -191,10 +202,37 @@ test('whoever wants nothing remembered is asked again, at each bank', async () =
   });
 });
 
+test('what names nobody is somebody else at each bank', async () => {
+  const life = await open(['United Kingdom', 'TRANSFER 00123', 'TRANSFER 00124', 'TRANSFER 00125']);
+  await life.say('in the bank review', usual);
+  expect(await life.heard()).toMatchObject({ inFile: [undefined, undefined], otherBank: ['Transfer 00124?', ''] });
+});
+
+test('what is said lately holds, however often somebody has been there before', async () => {
+  const { user, says, pay, sync } = await openHousehold();
+  const rows = async (): Promise<LedgerEntry[]> => (await user.get('/api/transactions/bootstrap')).transaction;
+  const buy = async (count: number) => {
+    for (let each = 0; each < count; each += 1) says.current.push(pay('PRET A MANGER 221', -300 - says.current.length));
+    await sync();
+  };
+  await buy(32);
+  for (const { id } of (await rows()).slice(-2)) await user.post('/insert/edit', { id, tag: 'Spending', updates: { name: 'Lunch' } });
+  await buy(1);
+  expect((await rows()).filter(({ name }) => name === 'Lunch')).toHaveLength(3);
+});
+
 test('what is ticked for one account is that account’s, whatever is said at another one since', async () => {
   const life = await open(payees['a person'][0]);
   await life.say('in the bank review', exception);
   await life.tickElsewhere(usual);
   const { otherBank, sameBank } = await life.heard();
   expect([otherBank, sameBank]).toEqual([Object.values(usual), Object.values(exception)]);
+});
+
+test('what is ticked once more after its payment was renamed holds from now on', async () => {
+  const life = await open(payees['an unknown shop'][0]);
+  await life.say('in the bank review', usual);
+  await life.rename(exception);
+  await life.say('in the bank review', usual);
+  expect(await life.heard()).toEqual(everywhere(usual));
 });

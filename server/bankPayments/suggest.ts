@@ -24,6 +24,14 @@ interface Payment {
   merchant: ReturnType<typeof findMerchant>;
   memory: PayeeMemory;
   movement: CardMovement | null;
+  named: Named;
+}
+
+/** What to call the other side of a payment, and whom the catalogue knows by that name. */
+interface Named {
+  name: string;
+  found: ReturnType<typeof findMerchant>;
+  category?: string;
 }
 
 interface Guess {
@@ -50,7 +58,7 @@ export function suggest(household: Household, record: BankRecord): Suggestion {
   const memory = new PayeeMemory(household, record, isAlike);
   const merchant = findMerchant(tidyMerchantText(record.counterparty), household.region);
   const said = { household, record, account, text, merchant, memory };
-  const payment: Payment = { ...said, movement: readMovement(said) };
+  const payment: Payment = { ...said, movement: readMovement(said), named: nameMerchant(said) };
   const rule = findRule(household.store, household.userId, record);
   const isPutAside = rule !== undefined && rule.state !== 'active';
   const isInForce = rule !== undefined && !isPutAside && (!rule.choices || isPossible(payment, rule.choices));
@@ -84,16 +92,18 @@ function guessByMemory(payment: Payment, ruled: RememberedChoices | undefined, i
   const saidHere = memory.payments.filter(({ isHere }) => isHere);
   const known = isInForce && ruled ? ruled : [...saidHere, ruled].find((choices) => isPossible(payment, choices));
   if (!known) return null;
-  if (known.ledger === 'LoanRepay') return chooseLoan(household, record, known);
+  if (known.ledger === 'LoanRepay') return chooseLoan(household, record, known, saidHere);
   // What was chosen before there was a loan, or for another sum, can't speak of its instalments.
   const byLoan = known.ledger === 'Spending' ? guessByLoan(payment) : null;
   if (byLoan && !hasRefusedLoan(household, record, byLoan.choices.loanId)) return { ...byLoan, isSure: false };
   // Two cards of one bank have one payee, and a payment may name the other one.
   const isOtherCard = !isInForce && known.ledger === 'CreditRepay' && movement?.isSure === true && movement.card !== known.card;
-  return { choices: { ...known, ...memory.habit(known.ledger) }, isSure: !isOtherCard };
+  // An account without a card of its own pays each payee with the last one.
+  const card = known.card ?? payment.account?.card ?? saidHere.find(({ ledger }) => ledger === known.ledger)?.paidWith;
+  return { choices: { ...known, ...memory.habit(known.ledger), card }, isSure: !isOtherCard };
 }
 
-function readMovement({ household, account, record, merchant, memory }: Omit<Payment, 'movement'>): CardMovement | null {
+function readMovement({ household, account, record, merchant, memory }: Omit<Payment, 'movement' | 'named'>): CardMovement | null {
   const { counterparty: payee, reference } = record;
   const isShop = merchant !== null || (account?.isCredit === true && hasSold(household, record));
   return tellCardMovement({
@@ -126,7 +136,7 @@ function guessByCard(payment: Payment): Guess | null {
   const { ledger, card, action, isSure } = movement;
   if (ledger === 'CreditRepay') return { choices: { ledger, merchant: card, category: '', region: '', card, action }, isSure };
   const { region, incomeCategories } = household;
-  const { name: merchant } = nameMerchant(payment);
+  const { name: merchant } = payment.named;
   return { choices: { ledger, merchant, category: incomeCategories.includes(REFUND) ? REFUND : '', region, card }, isSure };
 }
 
@@ -137,23 +147,19 @@ function findNamedLoan({ household, record, account, text }: Payment) {
   return named.find((each) => isDue(household, each, record)) ?? (saysLoan(text) ? named[0] : undefined);
 }
 
-/** What to call the other side of a payment, and whom the catalogue knows by that name. What the user calls it holds. */
-function nameMerchant({ record: { counterparty, amount }, merchant: found, memory }: Payment) {
+/** What the user calls a merchant holds. */
+function nameMerchant({ account, record, merchant, memory }: Omit<Payment, 'movement' | 'named'>): Named {
+  const { counterparty, reference, amount } = record;
+  // A shop's name may stand for its bank, and nobody buys there.
+  const found = amount < 0 && !account?.isCredit && namesIssuer(counterparty, reference) ? null : merchant;
   const { merchant: name, category } = memory.habit(amount < 0 ? 'Spending' : 'Income');
   if (name) return { found: found && { ...found, isSure: true }, name, category };
   return { found, name: found?.merchant.name ?? readableName(counterparty) };
 }
 
-/** A shop's name may stand for its bank, and nobody buys there. */
-function nameShop(payment: Payment): ReturnType<typeof nameMerchant> {
-  const { account, record } = payment;
-  const isIssuer = !account?.isCredit && namesIssuer(record.counterparty, record.reference);
-  return isIssuer ? { found: null, name: readableName(record.counterparty) } : nameMerchant(payment);
-}
-
 function guessByOwnMerchant(payment: Payment): Guess | null {
   const { household } = payment;
-  const { found, name, category: usual } = nameShop(payment);
+  const { found, name, category: usual } = payment.named;
   const known = ownMerchant(household, name);
   if (!known?.isShop) return null;
   const category = usual ?? purchaseCategory(household, name, known.category);
@@ -163,7 +169,7 @@ function guessByOwnMerchant(payment: Payment): Guess | null {
 /** Once this month's instalment is paid, the same sum is something else. */
 function guessByLoan(payment: Payment): Guess | null {
   const { household, record, account, text } = payment;
-  if (account?.isCredit || nameShop(payment).found) return null;
+  if (account?.isCredit || payment.named.found) return null;
   const named = findNamedLoan(payment);
   const loan = named ?? findOpenLoan(household, record, text);
   if (!loan) return null;
@@ -173,7 +179,7 @@ function guessByLoan(payment: Payment): Guess | null {
 
 function guessByShop(payment: Payment): Guess {
   const { household } = payment;
-  const { found, name } = nameShop(payment);
+  const { found, name } = payment.named;
   const isOwnMove = namesOwnAccount(payment, ({ isCredit }) => !isCredit);
   const category = household.spendingCategory(found?.merchant.category ?? '');
   const choices = { ledger: 'Spending', merchant: name, category, region: household.region } as const;
@@ -182,7 +188,7 @@ function guessByShop(payment: Payment): Guess {
 
 function guessByEarlierIncome(payment: Payment): Guess | null {
   const { household } = payment;
-  const { name } = nameMerchant(payment);
+  const { name } = payment.named;
   const known = ownMerchant(household, name);
   if (!known || known.isShop || isOtherIncome(payment, known.category)) return null;
   return { choices: { ledger: 'Income', merchant: name, category: known.category, region: household.region }, isSure: true };
@@ -191,7 +197,7 @@ function guessByEarlierIncome(payment: Payment): Guess | null {
 /** Money from a shop is money back, but for those who work there. */
 function guessByPayer(payment: Payment): Guess {
   const { household, text } = payment;
-  const { found, name } = nameMerchant(payment);
+  const { found, name } = payment.named;
   const isOwnMove = namesOwnAccount(payment);
   const said = nameIncome(household, text);
   const category = said ?? (found || ownMerchant(household, name) ? REFUND : '');

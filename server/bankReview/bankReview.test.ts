@@ -293,7 +293,7 @@ test('a purchase that is booked with another sum costs that, less what came back
 });
 
 test('a fund pays what its purchase costs in the end', async () => {
-  const { says, sync, pay, read, rows, decide, user } = await openHousehold();
+  const { context, says, sync, pay, read, rows, decide, user } = await openHousehold();
   const funds = { GOALS: { Home: 900 }, DEPOSITS: { Home: 200 }, COLOUR: { Home: '#a1b2c3' } };
   await user.post('/insert/sinkingFund', { funds });
   const ordered = pay('IKEA LIMITED', -5000, { status: 'pending' });
@@ -303,9 +303,11 @@ test('a fund pays what its purchase costs in the end', async () => {
   await decide(pending, 'import', { ...details, name: 'IKEA', sinkingFund: 'Home', amount: '50.00' });
   const held = async () => (await user.get('/api/sinking-funds')).sinkingFunds.DEPOSITS.Home;
   expect(await held()).toBe(150);
+  const { sinkingFunds: before } = context.changes.versions(user.id);
   says.current = [{ ...ordered, status: 'booked', amount: -4800 }];
   await sync();
   expect([await rows(), await held()]).toEqual([[['Spending', 'IKEA', 48]], 152]);
+  expect(context.changes.versions(user.id).sinkingFunds, 'for windows that are open').toBeGreaterThan(before);
 });
 
 test('whoever else uses this computer, their payments say nothing of one’s own', async () => {
@@ -486,18 +488,24 @@ test('a purchase typed days before its booking is offered, and never taken for g
   expect(await rows()).toHaveLength(1);
 });
 
-test('the card of one payment is chosen for that one, as long as its account has none of its own', async () => {
+test('the card of one payment is its payee’s, as long as its account has none of its own', async () => {
   const { user, accounts, says, pay, sync, read, decide } = await openHousehold();
   const choose = (configuredCard: string | null) => user.post(`/api/bank-sync/accounts/${accounts.current}`, { configuredCard });
   await choose(null);
-  says.current.push(pay('SMITH BUILDERS', -4000), pay('TESCO STORES', -1250));
+  says.current.push(pay('SMITH BUILDERS', -4000), pay('SMITH BUILDERS', 500), pay('SMITH BUILDERS', -4100), pay('TESCO STORES', -1250));
   await sync();
-  const first = (await read()).find(({ creditorName }) => creditorName === 'SMITH BUILDERS')!;
-  await decide(first.lumetoBankTransaction, 'import', { ...details, card: 'Amex', amount: '40.00', rememberMapping: true });
-  expect((await read()).map(({ creditorName }) => creditorName)).toEqual(['TESCO STORES']);
+  const find = async (amount: string) =>
+    (await read()).find(({ transactionAmount }) => transactionAmount.amount === amount)!.lumetoBankTransaction;
+  await decide(await find('-40.00'), 'import', { ...details, card: 'Amex', amount: '40.00', rememberMapping: true });
+  await decide(await find('5.00'), 'import', { ...details, ledger: 'Income', category: 'Refund', amount: '5.00' });
+  const waiting = (await read()).map(({ creditorName, lumetoBankTransaction: { classification } }) => [creditorName, classification.card]);
+  expect(waiting.toSorted()).toEqual([
+    ['SMITH BUILDERS', 'Amex'],
+    ['TESCO STORES', ''],
+  ]);
   await choose('Monzo');
   says.current.push(pay('SMITH BUILDERS', -5000));
   await sync();
   const { transaction } = await user.get('/api/transactions/bootstrap');
-  expect(transaction.map(({ card }: { card: string }) => card)).toEqual(['Monzo', 'Monzo', 'Monzo']);
+  expect(transaction.map(({ card }: { card: string }) => card)).toEqual(['Monzo', 'Monzo', undefined, 'Monzo', 'Monzo']);
 });

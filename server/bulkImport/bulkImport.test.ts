@@ -375,6 +375,8 @@ test('what a merchant of a file was called holds for the next file, until it is 
   const [newest] = (await user.get('/api/transactions/bootstrap')).transaction;
   await user.post('/insert/edit', { id: newest.id, tag: 'Spending', updates: { name: 'The Lion' } });
   expect(await ask(text), 'renamed in the ledger').toBe('The Lion');
+  await upload(rowsOf({ originalMerchant: 'ACME HOLDINGS', merchant: 'My Job', ledger: 'Income', category: 'Salary' }));
+  expect(await ask('ACME HOLDINGS'), 'who pays the user').toBe('My Job');
 });
 
 test('shops that are paid through one service are not called alike, and who is named by nothing names nobody else', async () => {

@@ -53,7 +53,10 @@ export const bulkImport: Field = {
       });
       const recall = ({ id, merchant }: (typeof rows)[number]) => {
         const memory = new PayeeMemory({ store, userId: user.id }, { counterparty: textOf(merchant) });
-        return memory.payments.length > 0 ? [{ id: textOf(id), billedCard: memory.billedCard, ...memory.habit('Spending') }] : [];
+        if (memory.payments.length === 0) return [];
+        // Who only ever pays the user has a name, too.
+        const { merchant: name = memory.habit('Income').merchant, category } = memory.habit('Spending');
+        return [{ id: textOf(id), billedCard: memory.billedCard, merchant: name, category }];
       };
       // Each look of its own would open the file anew, and a bank's file has thousands.
       const known = store.transaction(() => rows.flatMap(recall))();

@@ -109,9 +109,8 @@ function takeKnown(session: ImportSession, values: readonly CsvValue[], known: r
     const value = byId.get(id);
     if (value && billedCard) changeMerchantChoice(session, value, { billedCard });
     if (!value || !name) continue;
-    const { hash, category = '' } = findMerchantIconEntry(name) ?? {};
-    const categories = { ...findCategories(name), ...(spending && { spending }) };
-    changeMerchantChoice(session, value, { name, hash: hash ?? '', category, categories });
+    const hash = findMerchantIconEntry(name)?.hash ?? '';
+    changeMerchantChoice(session, value, { name, hash, categories: { ...findCategories(name), ...(spending && { spending }) } });
   }
 }
 
