@@ -84,6 +84,17 @@ test('whom one cheque has paid says nothing of the next one', async () => {
   expect((await one()).classification).toMatchObject({ merchant: 'Cheque 100215', category: '' });
 });
 
+test('a pension from an insurer is no refund', async () => {
+  const { says, pay, sync, read } = await openHousehold();
+  says.current = [pay('AVIVA', 4000), pay('AVIVA LIFE & PENSIONS', 90_000)];
+  await sync();
+  const offered = (await read()).map((payment) => [
+    payment.transactionAmount.amount,
+    payment.lumetoBankTransaction.classification.category,
+  ]);
+  expect(Object.fromEntries(offered)).toEqual({ '40.00': 'Refund', '900.00': '' });
+});
+
 test('an employer who has paid back expenses still pays a salary', async () => {
   const { user, says, pay, sync, one, decide } = await openHousehold();
   await user.post('/insert/config', { feature_flag: { catIncome: ['Salary', 'Refund'] } });

@@ -194,13 +194,14 @@ function guessByEarlierIncome(payment: Payment): Guess | null {
   return { choices: { ledger: 'Income', merchant: name, category: known.category, region: household.region }, isSure: true };
 }
 
-/** Money from a shop is money back, but for those who work there. */
+/** Money from a shop is money back, but for those who work there, or did so once. */
 function guessByPayer(payment: Payment): Guess {
   const { household, text } = payment;
   const { found, name } = payment.named;
   const isOwnMove = namesOwnAccount(payment);
   const said = nameIncome(household, text);
-  const category = said ?? (found || ownMerchant(household, name) ? REFUND : '');
+  const isMoneyBack = !/pension/i.test(text) && (found || ownMerchant(household, name));
+  const category = said ?? (isMoneyBack ? REFUND : '');
   const isSure = found?.isSure !== false && (said !== undefined || saysMoneyBack(text)) && !isOwnMove;
   return { choices: { ledger: 'Income', merchant: name, category, region: household.region }, isSure, isOwnMove };
 }
