@@ -42,7 +42,9 @@ test.each([
   expect(firstWholeMonth(bindBook([...rows, older])), 'with a purchase that was being paid off before').toBe(month);
 });
 
-test('whoever signs up on the 2nd begins there', () => {
+test('whoever signs up on the 2nd begins there, whatever a credit card’s file tells of earlier months', () => {
   const opening: LedgerEntry = { ledger: 'Income', name: BASELINE, category: BASELINE, date: '02/01/2026', amount: 1 };
-  expect(firstWholeMonth(bindBook([opening]))).toBe(2026 * 12 + 1);
+  const bill: LedgerEntry = { ledger: 'CreditRepay', name: 'Amex', card: 'Amex', category: '', date: '14/12/2025', amount: 1 };
+  const bought: LedgerEntry = { ...bill, ledger: 'Spending', name: 'x', date: '01/12/2025' };
+  expect(firstWholeMonth(bindBook([opening, bill, bought]))).toBe(2026 * 12 + 1);
 });

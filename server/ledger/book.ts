@@ -46,12 +46,16 @@ export function monthsOf(book: LedgerBook, months: readonly number[] = [ALL_MONT
 /** The first month that has rows; Infinity in an empty ledger. */
 export const firstMonth = (book: LedgerBook): number => Math.min(...book.keys());
 
+/** A book has no list of cards, but only credit cards have bills and amounts owed. */
+const creditCardsOf = remembered((rows: LedgerMonth) => rows.filter(({ ledger }) => ledger === 'CreditRepay').map(({ name }) => name));
+
 /**
- * The first day of which the ledger tells; Infinity in an empty one. Instalments don't count: the purchase may be much
- * older than the ledger, and they say nothing of what else was paid in their months.
+ * The first day of which the ledger tells; Infinity in an empty one. Neither instalments nor a credit card's rows count: the purchase, or
+ * the card's file, may be much older than the ledger, and they say nothing of what else was paid in their months.
  */
 export const firstDay = remembered((book: LedgerBook): Day => {
-  const tells = ({ dpa }: LedgerEntry): boolean => !dpa;
+  const creditCards = new Set([...book.values()].flatMap(creditCardsOf));
+  const tells = ({ dpa, card = '' }: LedgerEntry): boolean => !dpa && !creditCards.has(card);
   const month = Math.min(...[...book.keys()].filter((each) => book.get(each)!.some(tells)));
   const days = (book.get(month) ?? []).filter(tells).map(({ date }) => parseDay(date)!);
   return days.reduce((first, day) => Math.min(first, day), Infinity);
