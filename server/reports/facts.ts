@@ -35,7 +35,7 @@ interface BudgetFacts {
 type Sums = ReadonlyMap<string, Pence>;
 
 export interface MonthFacts {
-  /** The ledger's first day, if it lies in this month and what came before it is unknown. */
+  /** The ledger's first day, if it lies in this month: of what came before that it knows a part at most. */
   beginsOn: Day | null;
   /** Its last day, if the month may have gone on after that: the next file may bring the salary. */
   endsOn: Day | null;

@@ -41,15 +41,20 @@ interface Household {
 }
 
 const households: Record<string, Household> = {
-  'a first month, known from the 26th on': {
+  'a first month, known from the 26th on but for a credit card’s file': {
     opens: 26,
-    entries: [spent(27, 60, 'Food')],
+    entries: [
+      spent(27, 60, 'Food'),
+      spent(3, 40, 'Food', { card: 'Amex' }),
+      { ...spent(5, 40, ''), ledger: 'CreditRepay', name: 'Amex', card: 'Amex' },
+    ],
     story: [
-      'The beginning of your ledger. Your ledger begins on 26 February: what came before isn’t counted.',
-      'From 26 February on. Your ledger knows only a part of this month.',
-      'Food took 100%. You spent £60.00.',
-      'Every budget held from 26 February on. You spent £60.00 of £350.00 in those days.',
-      '1 entry. Nobody was paid more than once.',
+      'The beginning of your ledger. Your ledger is complete from 26 February on.',
+      'Complete from 26 February on. Your ledger knows only a part of this month.',
+      'Food took 100%. You spent £100.00.',
+      'Every budget held from 26 February on. You spent £100.00 of £350.00, as far as your ledger knows.',
+      'Card balances stayed as they were. Nothing was put aside in Rava Devi.',
+      '3 entries, most of them on Amex. Nobody was paid more often than Food shop: 2 times.',
       'Keep your ledger for a whole month. Its report then says how the month went.',
     ],
   },

@@ -44,7 +44,7 @@ function openingOf(facts: MonthFacts, money: (pence: Pence) => string): string {
   const [worst] = overspent(facts);
   const sentences = [
     waiting > 0 && `Not counted yet: ${waiting} payment${waiting === 1 ? '' : 's'} that your bank review asks about.`,
-    beginsOn && `Your ledger begins on ${dateText(beginsOn)}: what came before isn’t counted.`,
+    beginsOn && `Your ledger is complete from ${dateText(beginsOn)} on.`,
     funded > 0 && `Sinking funds paid ${money(funded)}.`,
     !beginsOn && left > 0 && `You kept ${shareText(left, moneyIn)} of what came in.`,
     !beginsOn &&

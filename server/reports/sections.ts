@@ -68,7 +68,7 @@ function cashFlow({ facts, money }: Story): Section | null {
     amount('Paid from cash', moneyOut - onCreditCards, 'spending that no credit card paid'),
   ];
   return {
-    title: beginsOn ? `From ${dateText(beginsOn)} on` : verdict,
+    title: beginsOn ? `Complete from ${dateText(beginsOn)} on` : verdict,
     body: whatWasLeft(facts, money),
     tone: beginsOn ? 'neutral' : left >= 0 ? 'good' : 'bad',
     metrics: metrics.filter((metric) => metric !== false),
@@ -115,7 +115,7 @@ function budgets({ facts, money }: Story): Section | null {
   if (set === 0) return null;
   const over = overspent(facts);
   const [held, left] = facts.beginsOn
-    ? [`Every budget held from ${dateText(facts.beginsOn)} on`, `You spent ${money(spent)} of ${money(set)} in those days.`]
+    ? [`Every budget held from ${dateText(facts.beginsOn)} on`, `You spent ${money(spent)} of ${money(set)}, as far as your ledger knows.`]
     : ['Every budget held', `In the end ${money(set - spent)} was left.`];
   const count = stats.length === 1 ? '1 budget' : `${stats.length} budgets`;
   return {

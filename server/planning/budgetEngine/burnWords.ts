@@ -77,13 +77,13 @@ export function burnWords(currency: string) {
       return {
         state: stateOf(spent, limit),
         headline: spent > limit ? `${money(spent - limit)} over budget` : left,
-        narrative: `${money(spent)} of ${money(limit)} spent since ${since}.`,
+        narrative: `${money(spent)} of ${money(limit)} spent, as far as your ledger knows.`,
       };
     },
 
     /** A month before the ledger’s first day. */
     unknown({ period }: Spending, since: string): BurnWords {
-      return { state: 'idle', headline: `Your ledger begins on ${since}`, narrative: `It doesn’t know what was spent in ${period}.` };
+      return { state: 'idle', headline: `Your ledger begins on ${since}`, narrative: `It doesn’t know all that was spent in ${period}.` };
     },
   };
 }

@@ -178,11 +178,14 @@ test.each([
 );
 
 test.each([
-  ['while it runs', 20260320, 3, '£230.00 left to spend', '£70.00 of £300.00 spent since 10 March.'],
-  ['when it is over', 20260402, 3, 'Your ledger begins on 10 March', '£70.00 of £300.00 spent since 10 March.'],
-  ['nor is one before', 20260402, 2, 'Your ledger begins on 10 March', 'It doesn’t know what was spent in February 2026.'],
-])('a month that the ledger knows from the 10th on isn’t judged %s', (_when, today, month, headline, narrative) => {
-  const data = { today, plan: { 2026: { Food: budget(300, 'Food') } }, book: book(['10/03/2026', 70, 'Food']) };
+  ['while it runs', 20260320, 3, '£200.00 left to spend', '£100.00 of £300.00 spent, as far as your ledger knows.'],
+  ['when it is over', 20260402, 3, 'Your ledger begins on 10 March', '£100.00 of £300.00 spent, as far as your ledger knows.'],
+  ['nor is one before', 20260402, 2, 'Your ledger begins on 10 March', 'It doesn’t know all that was spent in February 2026.'],
+])('a month that the ledger knows from the 10th on, but for a credit card, isn’t judged %s', (_when, today, month, headline, narrative) => {
+  const card = 'Amex';
+  const march = book(['10/03/2026', 70, 'Food'], ['02/03/2026', 30, 'Food', { card }]);
+  const february = book(['14/02/2026', 20, '', { ledger: 'CreditRepay', name: card, card }], ['05/02/2026', 20, 'Food', { card }]);
+  const data = { today, plan: { 2026: { Food: budget(300, 'Food') } }, book: new Map([...march, ...february]) };
   const { monthly } = budgetInsights(data, query([month], [2026])).previewBurnInsights.Food;
   expect([monthly!.headline, monthly!.narrative, monthly!.chart!.forecast]).toEqual([headline, narrative, undefined]);
 });
