@@ -270,6 +270,20 @@ test('while somebody reviews what the bank reports, the figures follow and the r
   expect(rowOf('New')).toBeDefined();
 });
 
+test.each(['cashflow', 'subscriptions'])('what the review has decided is told once %s shows, and at once from then on', async (view) => {
+  const told = vi.fn();
+  onTestFinished(EventBus.subscribe('Financial:SpendingList', told));
+  const decide = () => EventBus.emit('Realtime:ResourcesChanged', { source: 'bank_sync_action', resources: ['transactions'] });
+  start();
+  EventBus.emit('BankSync:OpenActivity');
+  decide();
+  expect(told).not.toHaveBeenCalled();
+  $(`[data-transaction_view="${view}"]`).click();
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  decide();
+  expect(told).toHaveBeenCalledTimes(2);
+});
+
 test('a row opens its details and its menu, each closed by what closes it', async () => {
   start();
   await vi.waitFor(() => expect(rowOf('Shop 5')).toBeDefined());

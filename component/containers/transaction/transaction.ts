@@ -113,7 +113,10 @@ export class Transaction extends Container {
       summary: ['subscriptionActivitySummary'],
       panels: ['subscriptionListPanel'],
       list: { contentId: 'subscriptionList', tableId: 'subscriptionListPanel', viewportId: 'subscriptionListScroll' },
-      render: () => this.#subscriptionList.render(this.#subscriptions.items),
+      render: () => {
+        this.#bankSync.tellLedger();
+        this.#subscriptionList.render(this.#subscriptions.items);
+      },
     });
   }
 

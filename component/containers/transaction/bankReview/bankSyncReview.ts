@@ -100,7 +100,7 @@ export class BankSyncReview {
     this.#unsubscribers.push(() => cancelIdleCallback(writing));
   }
 
-  /** For the ledger, whenever it is shown. */
+  /** For the ledger and the subscriptions, whenever they are shown. */
   tellLedger(): void {
     if (!this.#hasLedgerNews) return;
     this.#hasLedgerNews = false;
@@ -140,7 +140,7 @@ export class BankSyncReview {
       EventBus.subscribe('Realtime:ResourcesChanged', ({ source, resources }) => {
         if (source !== changeSource || !resources.includes('transactions')) return;
         this.#hasLedgerNews = true;
-        if (this.views.activeView === 'cashflow') this.tellLedger();
+        if (!['bank', 'brokerage'].includes(this.views.activeView)) this.tellLedger();
       }),
       EventBus.subscribe('Transaction:RenderCreditOutstandingCards', () => this.#isShown && this.#list.render()),
       EventBus.subscribe('BankSync:ProductTourCapture', (snapshot) => (snapshot.transactionView = this.views.activeView)),
