@@ -1,6 +1,8 @@
 import { Modal } from '#containers/shared-ui/modal';
+import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
 import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
+import { pause } from '#core/motion/motion';
 import type { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
 import type { BankConnection, BankRecovery as Recovery, RecoveryChoice } from '#domain/banks';
@@ -8,6 +10,7 @@ import { appendError } from './connectionRequest';
 
 type RecoverableConnection = BankConnection & { recovery: Recovery };
 
+const lookMs = 1000;
 const choices: readonly RecoveryChoice[] = ['import', 'review', 'ignore'];
 const saveFailed = 'Your choice could not be saved. Missed transactions are still waiting. Try again.';
 const longDate = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' });
@@ -52,7 +55,9 @@ export class BankRecovery {
     // Another device has chosen meanwhile: a choice made here would change nothing.
     if (!this.recoverySaving && !CONNECTED.some((each) => isRecoverable(each) && each.connectionId === asked))
       this.closeBankRecoveryPrompt();
-    for (const connection of CONNECTED.filter(isRecoverable))
+    const missed = CONNECTED.filter(isRecoverable);
+    if (missed.length > 0) void this.askOnceIdle();
+    for (const connection of missed)
       EventBus.emit('Notification:Show', {
         sourceKey: `bank-recovery:${connection.connectionId}`,
         action: { event: 'LinkedBank:OpenRecovery', label: 'Review recovery' },
@@ -75,6 +80,12 @@ export class BankRecovery {
         message: `${nameOf(connection)}: bank access has expired. Reconnect to recover available missed transactions.`,
         tone: 'warning',
       });
+  }
+
+  /** The notice has often gone before the user is back from the bank's page. Whoever says "Later" is asked again with the next start. */
+  private async askOnceIdle(): Promise<void> {
+    while (isUserBusy()) await pause(lookMs);
+    if (this.deferredRecoveries.size === 0) this.showBankRecoveryPrompt();
   }
 
   /** Of this connection, or of the first that has missed something. */

@@ -184,6 +184,20 @@ test('what was missed is offered until the user has chosen', async () => {
   await vi.waitFor(() => expect(document.querySelector('.recoverBankActivity')).toBeNull());
 });
 
+test('once the settings are closed, the user is asked what becomes of missed days, until "Later"', async () => {
+  server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'], recovery: { fromDate: '2025-03-05', accountId: 'a1' } }];
+  const isAsked = () => !element('bankRecoveryPopup').inert;
+  EventBus.emit('Realtime:BanksChanged');
+  await vi.waitFor(() => expect(shown).toHaveLength(1));
+  expect(isAsked()).toBe(false);
+  element('closeSettingsSideBar').click();
+  await vi.waitFor(() => expect(isAsked()).toBe(true), 3000);
+  element('bankRecoveryLater').click();
+  EventBus.emit('Realtime:BanksChanged');
+  await vi.waitFor(() => expect(shown).toHaveLength(2));
+  expect(isAsked()).toBe(false);
+});
+
 test('a setting of an account is saved at once, and put back when it is refused', async () => {
   server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'] }];
   server.accounts = [account];

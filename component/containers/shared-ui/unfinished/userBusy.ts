@@ -4,7 +4,9 @@ import { isTourActive } from '#core/service/tourGate';
 import { isChanging } from '#core/state/fresh';
 import { RESOURCE_NAMES } from '#domain/resources';
 
-const covers = '.dialog-backdrop, #settingsContainer, #introContainer, #productTourContainer';
+/** A dialog counts from the moment it opens, while it can't be seen yet: otherwise another one would open over it. */
+const openDialog = '.dialog-backdrop[aria-hidden="false"]';
+const covers = '#settingsContainer, #productTourContainer';
 /** Only forms have them. Choices and ticks also stand in the workspace all the time, where they are a view and no work. */
 const typedFields = 'input:not([type=checkbox], [type=radio]), textarea, custom-date';
 
@@ -21,7 +23,7 @@ export function isUserBusy(): boolean {
     EditedRow.current !== null ||
     isTourActive() ||
     isChanging(RESOURCE_NAMES) ||
-    document.querySelector('loader-container') !== null ||
+    document.querySelector(`loader-container, ${openDialog}`) !== null ||
     [...document.querySelectorAll(`${covers}, ${typedFields}`)].some(isShown)
   );
 }
