@@ -29,6 +29,12 @@ export class Modal {
     this.keyboard = new DialogKeyboard(options.onDismiss);
   }
 
+  /** Nothing hides what the user asks for elsewhere. A dialog with fields stays: something may be typed there. */
+  static clearTheWay(): void {
+    for (const { options } of shown.toReversed())
+      if (!document.getElementById(options.id)?.querySelector('input, textarea')) options.onDismiss();
+  }
+
   get isOpen(): boolean {
     return this.listening !== null;
   }

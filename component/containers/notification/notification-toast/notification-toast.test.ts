@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Modal } from '#containers/shared-ui/modal';
 import { EventBus } from '#core/eventBus';
 import { type ToastRequest, normalisePayload } from '../notificationRecords';
 import { NotificationToast } from './notification-toast';
@@ -51,6 +52,20 @@ test('it waits for a user who has the focus in it and turns to another window', 
   element('Dismiss').blur();
   vi.advanceTimersByTime(5200);
   expect(isShown()).toBe(false);
+});
+
+test('no dialog hides what a notice leads to, unless something may be typed there', () => {
+  const open = (id: string, content = '') => {
+    document.body.insertAdjacentHTML('beforeend', `<div id="${id}">${content}</div>`);
+    const dialog = new Modal({ id, fadeMs: 0, onDismiss: () => dialog.close() });
+    dialog.open();
+    return dialog;
+  };
+  const [form, report] = [open('form', '<input />'), open('report')];
+  show({ actionEvent: 'LinkedBank:RenewAccess' });
+  element('Action').click();
+  expect([form.isOpen, report.isOpen, heard.at(-1)?.[0]]).toEqual([true, false, 'LinkedBank:RenewAccess']);
+  form.close();
 });
 
 test('a newer toast has all of its own time, and one without a time stays', () => {

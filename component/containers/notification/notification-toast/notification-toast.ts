@@ -1,3 +1,4 @@
+import { Modal } from '#containers/shared-ui/modal';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
@@ -113,6 +114,7 @@ export class NotificationToast extends Container {
   private runAction(): void {
     const { actionEvent, sourceKey } = this.shown ?? {};
     this.dismiss();
+    Modal.clearTheWay();
     if (actionEvent) EventBus.emit(actionEvent, sourceIds(sourceKey));
   }
 
