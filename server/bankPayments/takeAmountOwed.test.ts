@@ -107,6 +107,19 @@ test('a linked credit card owes what its bank says, also after its bill and once
   expect(await standing()).toEqual([10, 0, 4200]);
 });
 
+test('whoever types what they owe and links a card that evening has said it once, and a card chosen by mistake keeps its own sum', async () => {
+  const { user, link, choose, read, type, standing } = begin();
+  await type('credit', { amount: 800, action: 'amount_owed' });
+  await type('credit', { amount: 300, action: 'amount_owed', card: 'Barclaycard' });
+  const credit = link('American Express');
+  await read(0);
+  choose(credit, 'Barclaycard');
+  choose(credit, 'Amex');
+  expect(await standing()).toEqual([800, 300, 5000]);
+  const { transaction } = await user.get('/api/transactions/bootstrap');
+  expect((transaction as LedgerEntry[]).filter(({ ledger }) => ledger === 'CreditRepay')).toHaveLength(2);
+});
+
 test('a purchase from before that day comes on top if its bank shows it only later', async () => {
   const { link, choose, pay, read, sleep, standing } = begin();
   const credit = link('American Express');

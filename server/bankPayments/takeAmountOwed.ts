@@ -38,8 +38,10 @@ function addFirstAmount(context: ServerContext, household: Household, account: H
   const pence = readOwed(household, card);
   if (pence === null) return;
   endFormerCard(context, household, account);
-  const id = addAmountOwed(context, userId, { card, day: dayOf(context.now()), pence, source }, account.institutionName);
-  store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?').run(key, id);
+  const day = dayOf(context.now());
+  const typed = store.prepare(TYPED).pluck().get({ userId, card, day, pence }) as number | undefined;
+  const id = typed ?? addAmountOwed(context, userId, { card, day, pence, source }, account.institutionName);
+  store.prepare('UPDATE ledger_entries SET source = ?, entry_key = ? WHERE id = ?').run(source, key, id);
   raise('transactions');
 }
 
@@ -47,6 +49,12 @@ function addFirstAmount(context: ServerContext, household: Household, account: H
 const WAS_TOLD = `
   SELECT 1 FROM ledger_entries WHERE user_id = @userId AND entry_key = @key
   UNION SELECT 1 FROM deleted_entries WHERE user_id = @userId AND entry_key = @key`;
+
+/** Somebody has said just that today: their row becomes the bank's. */
+const TYPED = `
+  SELECT id FROM ledger_entries
+  WHERE user_id = @userId AND card = @card AND ledger = 'CreditRepay' AND category = '${BASELINE}'
+    AND day = @day AND pence = @pence AND source IS NULL`;
 
 /**
  * The card's last such row takes on what the bank says, unless somebody has just said otherwise there: then the bank is corrected. What it
