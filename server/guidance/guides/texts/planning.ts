@@ -118,7 +118,7 @@ const loanForms: readonly Guide[] = [
       <p>Enter the loan as your contract describes it.</p>
       <h2>The fields</h2>
       <ul>
-        <li><strong>Principal</strong> is the amount at the start, and <strong>Deposit</strong> what you paid towards it yourself.</li>
+        <li><strong>Principal</strong> is what you borrowed at the start, and <strong>Deposit</strong> what you paid yourself beside that.</li>
         <li><strong>Term</strong> is its length in months.</li>
         <li><strong>Overpayment Handling</strong> decides what happens when you pay more: the loan ends sooner, or each month costs less.</li>
       </ul>

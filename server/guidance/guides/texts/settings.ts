@@ -54,6 +54,7 @@ export const settings: Guide = {
           <li>Press <strong>Manage</strong> beside the account and choose the <strong>Lumeto card</strong> that it belongs to, or <strong>Rava Devi</strong> if your reserve is there.</li>
         </ol>
         <p>If you have entered payments yourself until then, Lumeto asks what to do with those that are missing.</p>
+        <p>To add an account of a bank that is linked already, disconnect the bank and link it again with all its accounts.</p>
         <p>Your own bank is listed once Lumeto has keys for it, and its README says how to get them. Until then there are practice banks, whose payments are made up.</p>
         <h2>Choose what is imported</h2>
         <p><strong>Automatic sync</strong> asks the bank for news by itself. <strong>Automatic import</strong> also adds what is clear to your ledger; the rest waits in <a href="#docs/linkedBankWorkspace">Bank Activity</a>.</p>
