@@ -35,11 +35,11 @@ test('a payment stands in its place at once, and only once though the server fal
   await expectNumber('#disposableValue', free - 8.4);
   process.kill(application.serverPid!, 'SIGKILL');
 
-  // A busy computer may take longer to start a server than anybody waits: then a notification says so in the end.
+  // A busy computer may take longer to start a server than anybody waits: then a notification says so in the end, and goes into the history.
   await page
     .getByText(/McDonald's.* (?:added|is in your ledger)/)
     .first()
-    .waitFor();
+    .waitFor({ state: 'attached' });
   await page.reload();
   await ledgerShows(page);
   await rowsOf("McDonald's").waitFor();

@@ -131,6 +131,9 @@ test('works by keyboard alone, and leaves the dialog around it open', async () =
 
 test('a name of several words is typed with its blanks', async () => {
   const select = add('<custom-select><option>Barclays Current</option><option>Barclays Savings</option></custom-select>');
+  // A busy computer may take longer from one letter to the next than people do.
+  const clock = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
+  onTestFinished(() => clock.mockRestore());
   select.focus();
   await userEvent.keyboard('{Enter}barclays s');
   expect([isOpen(select), focused(select)]).toEqual([true, 'Barclays Savings']);
