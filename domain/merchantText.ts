@@ -1,3 +1,5 @@
+import { formatDay, monthNames, type Day } from './dates';
+
 const month =
   'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?';
 const year = '(?:\\d{4}|\\d{2})';
@@ -16,6 +18,15 @@ const day = new RegExp(
   `(?<![\\w/.-])(?:on |dato |posc?|atm)?(?:${days.join('|')})(?:[ T]${time}|/\\d{2}\\.\\d{2})?(?: (?:bbp|bcc|clp))?(?![\\w/])|@\\d{1,2}:\\d{2}(?!\\w)`,
   'gi',
 );
+
+/** Whether a bank's text says that day, with the month before it or behind. */
+export function saysDay(text: string, said: Day): boolean {
+  const [date, month] = formatDay(said).split('/');
+  const name = monthNames[Number(month) - 1].slice(0, 3);
+  const meant = new RegExp(`^\\D*(?:\\d{4}-)?(?:${date}[/.-]${month}|${month}[/.-]${date}|${date}[ -]?${name})`, 'i');
+  return text.match(day)?.some((each) => meant.test(each)) === true;
+}
+
 /** "3.40 GBP", and "RATE 1.00/GBP" behind it. */
 const sum = /(?<!\w|\.|\d,)(?:rate )?\d[\d.,]*[.,]\d{2}(?: ?\/?[a-z]{3})?(?!\w)/gi;
 /** They take the money for others, and even a number behind their star is a shop. */

@@ -1,6 +1,9 @@
+import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { FilePayment } from '#domain/bulkImport';
-import { formatDay, parseDay } from '#domain/dates';
+import { addDays, daysBetween, formatDay, parseDay, type Day } from '#domain/dates';
+import { findOpeningDay } from '#domain/ledger/openingBalance';
+import { saysDay } from '#domain/merchantText';
 import type { MappedRows } from '../rows/mappedRows';
 import { findMarks } from '../rows/markedRows';
 import { findFilePayments } from './filePayments';
@@ -34,11 +37,26 @@ export function getReviewTransactions(session: ImportSession, rows: MappedRows):
 export function readReview(session: ImportSession, rows: MappedRows): Record<'coming' | 'leftOut', ReviewTransaction[]> {
   const payments = findFilePayments(rows, session.rowCount);
   const isUnpaid = findMarks(session);
+  const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
   const read = (row: number, position: number) => ({
-    ...getReviewTransaction(session, rows, row, position),
+    ...getReviewTransaction(session, rows, row, position, opening),
     ...{ inFile: payments[row], isUnpaid: isUnpaid(row) },
   });
   return { coming: rows.visible.map(read), leftOut: rows.leftOut.map(read) };
+}
+
+/** Over a weekend and a holiday it takes as long until a purchase is booked. */
+const BOOKED_WITHIN_DAYS = 5;
+
+/**
+ * Many banks date a purchase by its booking, and write into its text when it was made: "ON 10/01", "01OCT". What was pending when the
+ * opening balance was counted has that day, for the balance holds it.
+ */
+function findPaidDay(booked: Day, text: string, opening: Day | null): Day {
+  for (let day = opening ?? booked; day < booked && daysBetween(day, booked) <= BOOKED_WITHIN_DAYS; day = addDays(day, -1)) {
+    if (saysDay(text, day)) return day;
+  }
+  return booked;
 }
 
 function getReviewTransaction(
@@ -46,19 +64,23 @@ function getReviewTransaction(
   rows: MappedRows,
   row: number,
   position: number,
+  opening: Day | null,
 ): Omit<ReviewTransaction, 'inFile' | 'isUnpaid'> {
   const value = rows.getMerchantValue(row);
   const day = rows.getDay(row);
   const { pence } = rows.getAmount(row);
   const movement = rows.getCardMovement(row);
   const edits = session.reviewEdits.get(row);
+  const accountCard = rows.getAccountCard(row);
   const mode = edits?.mode ?? rows.getLedgerMode(row) ?? 'spending';
+  const mayBePending = mode !== 'income' && !UserState.CARDS.CREDIT.includes(accountCard);
+  const paidDay = day && mayBePending ? findPaidDay(day, value?.rawValue ?? '', opening) : day;
   const mapped: ReviewRowEdits = {
     merchant: rows.getText('merchant', row),
     merchantHash: value ? getMerchantChoice(session, value).hash : '',
     category: value ? getMerchantCategoryValue(session, value, mode, movement?.isMoneyBack) : '',
     pence: pence === null ? null : Math.abs(pence),
-    date: day === null ? '' : formatDay(day),
+    date: paidDay === null ? '' : formatDay(paidDay),
     region: rows.getText('region', row),
     card: rows.getText('card', row),
     mode,
@@ -73,7 +95,7 @@ function getReviewTransaction(
     rowIndex: row,
     amountText: rows.getAmountText(row),
     value,
-    accountCard: rows.getAccountCard(row),
+    accountCard,
     isDoubtfulBill: movement?.isDoubtful === true && mode === 'creditRepayment',
   };
 }
