@@ -1,7 +1,7 @@
 import { UserState } from '#core/state/userState';
 import { normaliseCsvValueKey } from '../reading/valueKey';
 import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
-import { changeMerchantChoice, getMerchantValueName, setMerchantCategoryValue } from '../session/merchantChoices';
+import { changeMerchantChoice, getMerchantChoice, getMerchantValueName, setMerchantCategoryValue } from '../session/merchantChoices';
 import type { ReviewTransaction } from './reviewRows';
 
 const fields = ['merchant', 'category', 'pence', 'date', 'region', 'card', 'mode', 'description'] as const;
@@ -10,41 +10,41 @@ export function isEdited(draft: ReviewTransaction, before: ReviewTransaction | u
   return fields.some((field) => draft[field] !== before?.[field]);
 }
 
-/** What is said of a merchant or an account holds for all its rows. Answers how many others there are. */
-export function keepEdit(session: ImportSession, draft: ReviewTransaction, transactions: readonly ReviewTransaction[]): number {
+/** What is said of a merchant or an account holds for all its rows. */
+export function keepEdit(session: ImportSession, draft: ReviewTransaction, transactions: readonly ReviewTransaction[]): void {
   const before = transactions.find(({ rowIndex }) => rowIndex === draft.rowIndex);
-  if (!before) return 0;
-  const alike = new Set([...nameMerchant(session, draft, before, transactions), ...nameAccount(session, draft, before, transactions)]);
+  if (!before) return;
+  nameMerchant(session, draft, before, transactions);
+  nameAccount(session, draft, before, transactions);
   const changed = fields.filter((field) => draft[field] !== before[field]).map((field) => [field, draft[field]]);
   session.reviewEdits.set(draft.rowIndex, {
     ...session.reviewEdits.get(draft.rowIndex),
     ...Object.fromEntries(changed),
     ...(draft.merchant !== before.merchant && { merchantHash: draft.merchantHash }),
   });
-  alike.delete(before);
-  return alike.size;
 }
 
 type Alike = readonly ReviewTransaction[];
 
 /** Other rows follow as long as all are the same; what was said of one of them before stays. */
-function nameMerchant(session: ImportSession, draft: ReviewTransaction, before: ReviewTransaction, transactions: Alike): Alike {
-  const { value, merchant, merchantHash, category, mode } = draft;
-  if (!value) return [];
+function nameMerchant(session: ImportSession, draft: ReviewTransaction, before: ReviewTransaction, transactions: Alike): void {
+  const { value, merchant, merchantHash, category, card, mode } = draft;
+  if (!value) return;
   const keyOf = (each: CsvValue) => normaliseCsvValueKey(getMerchantValueName(session, each));
   const key = keyOf(value);
   const alike = transactions.filter((each) => each.value && keyOf(each.value) === key);
   const values = new Set(alike.map((each) => each.value!));
-  const follow = (field: 'merchant' | 'category', rows: Alike, change: (each: CsvValue) => void): Alike => {
-    if (!draft[field] || draft[field] === before[field] || rows.some((each) => each[field] !== before[field])) return [];
-    values.forEach(change);
-    return rows.filter(({ rowIndex }) => session.reviewEdits.get(rowIndex)?.[field] === undefined);
+  const follow = (field: 'merchant' | 'category' | 'card', rows: Alike, change: (each: CsvValue) => void) => {
+    if (draft[field] && draft[field] !== before[field] && rows.every((each) => each[field] === before[field])) values.forEach(change);
   };
-  const inLedger = mode === before.mode && mode !== 'creditRepayment' ? alike.filter((each) => each.mode === mode) : [];
-  return [
-    ...follow('merchant', alike, (each) => changeMerchantChoice(session, each, { name: merchant.trim(), hash: merchantHash })),
-    ...(inLedger.length ? follow('category', inLedger, (each) => setMerchantCategoryValue(session, each, mode, category)) : []),
-  ];
+  const inLedger = alike.filter((each) => each.mode === before.mode);
+  follow('merchant', alike, (each) => changeMerchantChoice(session, each, { name: merchant.trim(), hash: merchantHash }));
+  if (mode === before.mode && mode !== 'creditRepayment')
+    follow('category', inLedger, (each) => setMerchantCategoryValue(session, each, mode, category));
+  // Whoever was paid a card's bill is paid the others, too, as the next file will have it.
+  const isBilled = before.mode === 'creditRepayment' && before.card === getMerchantChoice(session, value).billedCard;
+  if (mode === 'creditRepayment' && (before.mode === 'spending' || isBilled))
+    follow('card', inLedger, (each) => changeMerchantChoice(session, each, { billedCard: card }));
 }
 
 /** What is decided about a merchant as a whole holds for all its rows again. */
@@ -56,16 +56,13 @@ export function forgetOwn(session: ImportSession, values: readonly CsvValue[], .
 }
 
 /** A column may name accounts by their numbers, which are no cards until one is chosen for them. */
-function nameAccount(session: ImportSession, { card, mode }: ReviewTransaction, before: ReviewTransaction, transactions: Alike): Alike {
-  if (mode === 'creditRepayment' && before.mode === mode && !before.card && card) return nameBills(session, card, before, transactions);
-  if (card === before.card || !before.card || UserState.CARDS.ALL.includes(before.card)) return [];
-  session.accountCards.set(before.card, card);
-  return transactions.filter((each) => each.card === before.card);
+function nameAccount(session: ImportSession, { card, mode }: ReviewTransaction, before: ReviewTransaction, transactions: Alike): void {
+  if (mode === 'creditRepayment' && before.mode === mode && !before.card && card) nameBills(session, card, before, transactions);
+  else if (card !== before.card && before.card && !UserState.CARDS.ALL.includes(before.card)) session.accountCards.set(before.card, card);
 }
 
 /** Bills that say nothing of their card mostly pay the same one. */
-function nameBills(session: ImportSession, card: string, { value }: ReviewTransaction, transactions: Alike): Alike {
+function nameBills(session: ImportSession, card: string, { value }: ReviewTransaction, transactions: Alike): void {
   const alike = transactions.filter((each) => each.value === value && each.mode === 'creditRepayment' && !each.card);
   for (const { rowIndex } of alike) session.reviewEdits.set(rowIndex, { ...session.reviewEdits.get(rowIndex), card });
-  return alike;
 }

@@ -102,6 +102,29 @@ test('a card chosen for one payment of an account counts for all of it', async (
   await vi.waitFor(() => expect(looksKnown.hidden).toBe(true));
 });
 
+test('what turns out to be a card’s bill takes the other payments to its payee along', async () => {
+  UserState.CARDS.CREDIT = ['Amex', 'Aqua'];
+  const rows = ['CAFE,-3', 'CITI AUTOPAY 08308507354970,-30', 'CITI AUTOPAY 08336865174182,-40', 'VINTED,5'].map(
+    (row) => `1/10/2026,${row}`,
+  );
+  await load(['Date,Payee,Amount', ...rows].join('\n'));
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['4 transactions']));
+  click('[data-bulk-import-review-row-edit="1"]');
+  choose('[data-bulk-import-review-edit-field="mode"]', 'creditRepayment');
+  choose('[data-bulk-import-review-edit-field="card"]', 'Amex');
+  click('[data-bulk-import-review-row-save]');
+  expect(said.at(-1)).toBe('Transaction 2 edit saved. 1 other that reads alike follows.');
+  // It was the other card.
+  click('[data-bulk-import-review-row-edit="1"]');
+  choose('[data-bulk-import-review-edit-field="card"]', 'Aqua');
+  click('[data-bulk-import-review-row-save]');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(server.uploads.flat().map(({ card }) => card)).toEqual(['Monzo', 'Aqua', 'Aqua', 'Monzo']));
+});
+
 test('the ledger’s one coffee is left out once, and not each of the others after it', async () => {
   server.find = (_payment, index) => (index === 0 ? { why: 'ledger', isSure: false, entryId: 100 } : null);
   await load('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,CAFE,-3\n3/10/2026,CAFE,-3\n4/10/2026,VINTED,5\n');

@@ -290,9 +290,11 @@ export class ReviewPage implements ImportPage {
       return false;
     }
     const { index } = draft;
-    const others = keepEdit(this.workspace.session, draft, this.#transactions);
+    const before = new Map(this.#transactions.map((transaction) => [transaction.rowIndex, transaction]));
+    keepEdit(this.workspace.session, draft, this.#transactions);
     this.#editor.draft = null;
     this.workspace.render();
+    const others = this.#transactions.filter((each) => each.index !== index && isEdited(each, before.get(each.rowIndex))).length;
     const text = others === 1 ? ' 1 other that reads alike follows.' : ` ${others} others that read alike follow.`;
     this.#focusRow(index);
     this.workspace.say(`Transaction ${index} edit saved.${others ? text : ''}`);

@@ -125,8 +125,8 @@ test('a bank that only calls a payment the card’s bill, in whichever column, i
   const review = getReviewTransactions(session, new MappedRows(session));
   expect(getBillNote(review)).toBe('Transaction 1 (DKB AG) pays the bill of a credit card. Edit it and choose which one.');
   const edited = { ...review[0], card: 'Aqua', mode: 'creditRepayment' } as const;
-  expect(keepEdit(session, edited, review), 'last month’s, too').toBe(1);
-  expect(read(session)).toEqual([bill('Aqua'), fee, bill('Aqua'), bill('Asda')]);
+  keepEdit(session, edited, review);
+  expect(read(session), 'last month’s, too').toEqual([bill('Aqua'), fee, bill('Aqua'), bill('Asda')]);
   session.reviewEdits.clear();
   UserState.CARDS.CREDIT = ['DKB Visa', 'Amex'];
   expect(read(session)).toEqual([bill('DKB Visa'), fee, bill('DKB Visa'), bill('DKB Visa')]);
