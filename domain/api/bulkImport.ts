@@ -37,7 +37,7 @@ export const bulkImport = {
     body: form<{
       csvFileName: string;
       transactions: ImportedRow[];
-      recognised?: (FilePayment & { entryId: number })[];
+      recognised?: (FilePayment & { entryId: number; paid?: number })[];
       leftOut?: FilePayment[];
       comparedTo?: number;
       keepsBalance?: boolean;

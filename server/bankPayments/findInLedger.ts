@@ -1,6 +1,6 @@
 import type { ReviewedPayment } from '#domain/bulkImport';
 import { addDays, addMonths, daysBetween, parseDay, type Day } from '#domain/dates';
-import { toPence } from '#domain/money';
+import { toPence, type Pence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
 import { statementOf } from '#server/core/database';
 import { selectRecords, type BankRecord } from './bankRecord';
@@ -8,9 +8,9 @@ import { SETTLES_WITHIN_DAYS } from './compareRecords';
 import { fateOf, isOpen } from './fate';
 import type { Household } from './household';
 import { rowOf } from './ledgerRows';
-import { areSides, findRounded, findTypedRows } from './matchers';
+import { areSides, findTypedRows } from './matchers';
 import { payeeKey } from './payees';
-import { daysApart, mayBeMeant, readSurroundings, WHOLE, type Surroundings, type TypedRow } from './surroundings';
+import { daysApart, distanceFrom, isAbout, mayBeMeant, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
 
 /** A file may date a payment by its booking, or by the day for which it counts. */
 const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
@@ -66,6 +66,7 @@ export function findInLedger(
   const rows = looks.flatMap((look) => findRows(look, days, toldOf));
   file.match(rows.filter(({ isSure }) => isSure));
   file.match(rows.filter(({ isLikely }) => isLikely));
+  file.match(looks.flatMap(findRounded));
   file.match(rows);
   file.match(looks.flatMap((look) => findOtherSides(household, look)));
   return file.found;
@@ -133,7 +134,7 @@ interface RowCandidate extends Candidate {
 function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => readonly ToldPayment[]): RowCandidate[] {
   // A bill stays out by its sum alone.
   const typedForIt = new Set(one.payment.ledger === 'CreditRepay' ? [] : findTypedRows(around).map(({ row }) => row));
-  return [...around.typed, ...findRounded(around)].flatMap((row) => {
+  return around.typed.flatMap((row) => {
     const told = toldOf(row.id);
     if (!mayStandFor(row, one, told, days)) return [];
     // One of another day may be the next file's. What came in with another card has got this one since.
@@ -141,9 +142,15 @@ function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => re
     const isSure = typedForIt.has(row.id) && !isOfThisAccount && row.day >= days.first && row.day <= days.last;
     const otherSide = told.find((each) => isOtherSide(each, row, one));
     const isInOrder = !otherSide || daysBetween(otherSide.day, one.bookedOn) * Math.sign(one.amount) >= 0;
-    const isLikely = one.payment.ledger === 'CreditRepay' ? isInOrder : !row.isRounded && mayBeMeant(row, around);
+    const isLikely = one.payment.ledger === 'CreditRepay' ? isInOrder : mayBeMeant(row, around);
     return [{ one, other: row.id, distance: placeInFile(row, days) + daysApart(row, one) / 100, isLikely, isSure }];
   });
+}
+
+/** Rows with its name and about its sum, the nearest first. What a file has told of has its whole sum. */
+function findRounded({ one, around }: Look): Candidate[] {
+  const named = around.rounded.filter((row) => mayBeMeant(row, around));
+  return named.map((row) => ({ one, other: row.id, distance: distanceFrom(row, one) }));
 }
 
 /**
@@ -258,13 +265,23 @@ function findOtherSides(household: Household, { one, around: { records, accounts
 /** Of a long file most has nothing about as high in the ledger, and needs no look. */
 function lookAround({ left }: FilePayments, household: Household, { first, last }: Days): Look[] {
   const { store, userId } = household;
-  const sums = new Set(
-    statementOf(store, WHOLE_SUMS)
-      .pluck()
-      .all({ userId, from: addMonths(first, -1), to: addMonths(last, 1) }),
-  );
-  const isSumThere = ({ amount }: BankRecord) => [-1, 0, 1].some((next) => sums.has(Math.trunc(Math.abs(amount) / WHOLE) + next));
+  const sums = statementOf(store, SUMS)
+    .pluck()
+    .all({ userId, from: addMonths(first, -1), to: addMonths(last, 1) }) as Pence[];
+  const isSumThere = ({ amount }: BankRecord) => hasAbout(sums, Math.abs(amount));
   return left.filter(isSumThere).map((one) => ({ one, around: nameAsReviewed(readSurroundings(household, one), one.payment) }));
+}
+
+/** Of sums in their order. */
+function hasAbout(sums: readonly Pence[], paid: Pence): boolean {
+  let [first, end] = [0, sums.length];
+  while (first < end) {
+    const middle = Math.floor((first + end) / 2);
+    if (isAbout(sums[middle], paid)) return true;
+    if (sums[middle] < paid) first = middle + 1;
+    else end = middle;
+  }
+  return false;
 }
 
 /** People type a shop's name, and the review knows that as well. */
@@ -275,9 +292,9 @@ function nameAsReviewed(around: Surroundings, { ledger, merchant }: ReviewedPaym
 }
 
 /** A month more on either side, as an instalment may be booked on another day of its month. */
-const WHOLE_SUMS = `
-  SELECT pence / ${WHOLE} FROM ledger_entries WHERE user_id = @userId AND day BETWEEN @from AND @to
-  UNION SELECT pence / ${WHOLE} FROM ledger_spreads WHERE user_id = @userId`;
+const SUMS = `
+  SELECT pence FROM ledger_entries WHERE user_id = @userId AND day BETWEEN @from AND @to
+  UNION SELECT pence FROM ledger_spreads WHERE user_id = @userId ORDER BY pence`;
 
 /** What the feeds have told of these days. An account that is linked no more goes by the card of its purchases. */
 function readTold(household: Household, { first, last }: Days): BankRecord[] {

@@ -7,7 +7,7 @@ import { ledgerDay, type BankQuestion, type BankRecord } from './bankRecord';
 import { LONGEST_PENDING_DAYS, SETTLES_WITHIN_DAYS, USUAL_CHANGE } from './compareRecords';
 import { fateOf } from './fate';
 import type { HouseholdAccount } from './household';
-import { daysApart, isNamedAlike, mayBeMeant, WHOLE, type Surroundings, type TypedRow } from './surroundings';
+import { daysApart, distanceFrom, isAbout, isNamedAlike, mayBeMeant, type Surroundings, type TypedRow } from './surroundings';
 
 /** Money that leaves one account reaches the other within so many days. */
 const TRAVELS_DAYS = 5;
@@ -92,13 +92,13 @@ export function findTypedRows(around: Surroundings): Match[] {
     .filter(({ distance }) => distance <= within);
 }
 
-/** Rows of its name and days with a round sum, unless another payment there may be meant as well. */
-export function findRounded(around: Surroundings): readonly TypedRow[] {
+/** Rows of its name and days with about its sum, unless another payment there comes as close to it. */
+function findRounded(around: Surroundings): readonly TypedRow[] {
   const { record, records, rounded } = around;
   const others = records.filter((other) => isSameAccount(record, other) && other.payeeKey === record.payeeKey && other.entryId === null);
-  const isNear = (row: TypedRow, one: BankRecord) =>
-    daysApart(row, one) <= CERTAIN_WITHIN_DAYS && Math.abs(row.pence - Math.abs(one.amount)) < WHOLE;
-  return rounded.filter((row) => mayBeMeant(row, around) && isNear(row, record) && !others.some((other) => isNear(row, other)));
+  const isNear = (row: TypedRow, one: BankRecord) => daysApart(row, one) <= CERTAIN_WITHIN_DAYS && isAbout(row.pence, Math.abs(one.amount));
+  const isNearest = (row: TypedRow) => !others.some((other) => isNear(row, other) && distanceFrom(row, other) <= distanceFrom(row, record));
+  return rounded.filter((row) => isNear(row, record) && isNearest(row) && mayBeMeant(row, around));
 }
 
 /** What was paid before the account was linked, or was left out, has its row too: the nearest to its day. */

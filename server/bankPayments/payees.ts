@@ -9,8 +9,21 @@ const CHEQUE = /^(?:ch[eè]que|check|chq|scheck)(?: (?:no|nr|n|paid|in|deposit|\
 /** "PAYPAL *9922ABC" */
 const TAKEN = new RegExp(`^(?:${TAKERS}) *\\*`, 'i');
 
+const MOST_KNOWN = 10_000;
+/** The rows around each payment are compared by their names, and these are mostly the same. */
+const knownKeys = new Map<string, string>();
+
 /** Names a payee, whichever bank or file tells of it. Empty where nobody is named. */
 export function payeeKey(counterparty: string): string {
+  const known = knownKeys.get(counterparty);
+  if (known !== undefined) return known;
+  const key = readKey(counterparty);
+  if (knownKeys.size === MOST_KNOWN) knownKeys.clear();
+  knownKeys.set(counterparty, key);
+  return key;
+}
+
+function readKey(counterparty: string): string {
   const text = tidyMerchantText(counterparty.slice(0, longestMerchantName));
   const words = TAKEN.test(text) ? text.split('*').flatMap(payeeWords) : payeeWords(text);
   const key = words.join(' ').replace(MEANS, '');

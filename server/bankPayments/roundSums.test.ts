@@ -2,10 +2,10 @@ import { expect, test } from 'vitest';
 import type { Pence } from '#domain/money';
 import { openHousehold } from './testing/bankHousehold';
 
-/** Somebody has typed 25 for what they paid at the gym on 5 May. */
-async function begin(name = 'PureGym', date = '05/05/2026') {
+/** Somebody has typed about what they paid at the gym on 5 May. */
+async function begin(name = 'PureGym', date = '05/05/2026', amount = 25) {
   const home = await openHousehold();
-  const row = { name, amount: 25, date, category: 'Health', card: 'Monzo', region: 'United Kingdom' };
+  const row = { name, amount, date, category: 'Health', card: 'Monzo', region: 'United Kingdom' };
   await home.user.post('/insert/spending', { ...row, isDpa: '0', description: '', sinkingFund: null });
   return {
     ...home,
@@ -17,8 +17,8 @@ async function begin(name = 'PureGym', date = '05/05/2026') {
   };
 }
 
-test('who typed a round sum is asked, and the row then has what the bank says', async () => {
-  const { tell, one, decide, rows, read } = await begin();
+test.for([25, 24.9, 21])('who typed %s for 24.99 is asked, and the row then has what the bank says', async (amount) => {
+  const { tell, one, decide, rows, read } = await begin(undefined, undefined, amount);
   await tell(-2499);
   const { reviewToken, candidates } = (await one()).reconciliation!;
   const { ledgerId, ledgerType } = candidates[0];
@@ -26,14 +26,18 @@ test('who typed a round sum is asked, and the row then has what the bank says', 
   expect([await rows(), await read()]).toEqual([[['Spending', 'PureGym', 24.99]], []]);
 });
 
-test('nobody is asked about a row that has its payment, or may have one of two', async () => {
+test('nobody is asked about a row that has its payment, or only about the one that comes closest', async () => {
   const exact = await begin();
   await exact.tell(-2500, -2499);
   const two = await begin();
   await two.tell(-2499, -2540);
   const later = await begin('PureGym', '30/04/2026');
   await later.tell(-2499);
+  const next = await begin('PureGym', '06/05/2026');
+  await next.tell(-2499);
   const other = await begin('Gym shop');
   await other.tell(-2499);
-  expect(await Promise.all([exact, two, later, other].map(({ asked }) => asked()))).toEqual([0, 0, 0, 0]);
+  const dearer = await begin();
+  await dearer.tell(-3400);
+  expect(await Promise.all([exact, two, later, next, other, dearer].map(({ asked }) => asked()))).toEqual([0, 1, 0, 0, 0, 0]);
 });

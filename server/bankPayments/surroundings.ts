@@ -4,6 +4,7 @@ import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
 import { statementOf } from '#server/core/database';
 import { ledgerDay, selectRecords, type BankRecord } from './bankRecord';
+import { USUAL_CHANGE } from './compareRecords';
 import { sideOf, type Household, type HouseholdAccount } from './household';
 import { payeeKey } from './payees';
 import { suggest } from './suggest';
@@ -18,7 +19,12 @@ const TYPED_AFTER_DAYS = 3;
 const HALF_A_MONTH = 15;
 const REFUNDED_WITHIN_DAYS = 180;
 /** Who types "25" for 24.99 leaves out less than that. */
-export const WHOLE: Pence = 100;
+const WHOLE: Pence = 100;
+
+/** Somebody in a hurry leaves out the pence or the tip: what they type is off by less than this, and never by all of it. */
+const mayBeOffBy = (paid: Pence): Pence => Math.min(paid, Math.max(WHOLE, paid * USUAL_CHANGE));
+
+export const isAbout = (typed: Pence, paid: Pence): boolean => Math.abs(typed - paid) < mayBeOffBy(paid);
 
 /** A ledger row that no bank record belongs to: somebody typed it, or a file brought it. */
 export interface TypedRow {
@@ -54,7 +60,7 @@ export interface Surroundings {
   apart: readonly BankRecord[];
   /** Rows of its kind; an equal one that the user has called another payment isn't among them. */
   typed: readonly TypedRow[];
-  /** Purchases for which somebody may have typed a round sum. */
+  /** Rows that somebody may have typed for it in a hurry, with about its sum. */
   rounded: readonly TypedRow[];
   /** Spending that looks like the other side of a card's bill. */
   spentBills: readonly TypedRow[];
@@ -139,16 +145,20 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
     store,
     `SELECT id, ledger, day, iif(isInstalment, pence, total) AS pence, name, card, action, isInstalment,
             isRounded,
-            EXISTS (SELECT 1 FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries AS other ON other.id = entry_id
-                    WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payee AND entry_id IS NOT NULL
-                      AND role IS NULL AND other.day = entry.day AND abs(amount) - other.pence = entry.pence) AS isRest
+            iif(isRounded, 0,
+                EXISTS (SELECT 1 FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries AS other ON other.id = entry_id
+                        WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payee AND entry_id IS NOT NULL
+                          AND role IS NULL AND other.day = entry.day AND abs(amount) - other.pence = entry.pence)) AS isRest
        FROM (SELECT ledger_entries.*, ifnull(ledger_spreads.pence, ledger_entries.pence) AS total,
-                    @hasAmount AND ledger = 'Spending' AND spread_id IS NULL AND ledger_entries.pence NOT IN (@pence, @pendingPence)
-                      AND ledger_entries.pence % @whole = 0 AND abs(ledger_entries.pence - @pence) < @whole AS isRounded,
+                    -- Nothing is bought after it was booked.
+                    day <= @bookedOn AND @hasAmount AND abs(ledger_entries.pence - @pence) < @mayBeOffBy
+                      AND ledger_entries.pence NOT IN (@pence, @pendingPence) AND ledger IN ('Spending', 'Income') AND spread_id IS NULL AS isRounded,
                     spread_id IS NOT NULL AND @hasAmount AND abs(ledger_entries.pence - @pence) <= 1 AS isInstalment
              FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
              WHERE ledger_entries.user_id = @userId AND day BETWEEN @monthBefore AND @monthAfter) AS entry
-       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR isRounded OR total IN (@pence, @pendingPence))
+       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR total IN (@pence, @pendingPence)
+                                    -- Files know each sum.
+                                    OR (isRounded AND NOT EXISTS (SELECT 1 FROM file_payments WHERE entry_id = entry.id)))
                                -- A loan's payment is typed for its month, and collected on another day of that. A bill reaches
                                -- its card some days after it was paid, and that day may stand in the ledger.
                                AND (day BETWEEN @from AND iif(ledger = 'CreditRepay', @billsTo, @to) OR loan_id IS NOT NULL)))
@@ -163,9 +173,10 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
     accountId: record.accountId,
     payee: record.payeeKey,
     pence: Math.abs(record.amount),
+    mayBeOffBy: mayBeOffBy(Math.abs(record.amount)),
+    bookedOn: record.bookedOn,
     pendingPence: Math.abs(record.pendingAmount ?? record.amount),
     hasAmount: hasAmount ? 1 : 0,
-    whole: WHOLE,
     from: addDays(first, -TYPED_BEFORE_DAYS),
     to: addDays(last, TYPED_AFTER_DAYS),
     billsTo: addDays(last, TYPED_BEFORE_DAYS),
@@ -245,6 +256,11 @@ function readPartner({ store, userId }: Household, { payeeKey, amount, accountId
 export function daysApart({ day }: TypedRow, record: BankRecord): number {
   const dates = [record.valuedOn, record.bookedOn, ledgerDay(record)];
   return Math.min(...dates.map((date) => Math.abs(daysBetween(day, date))));
+}
+
+/** Of two payments the nearer one is meant: a day says as much as a pound. */
+export function distanceFrom(row: TypedRow, record: BankRecord): number {
+  return daysApart(row, record) + Math.abs(row.pence - Math.abs(record.amount)) / WHOLE;
 }
 
 export function isNamedAlike(

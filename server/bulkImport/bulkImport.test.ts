@@ -53,16 +53,32 @@ test('all rows of a file come in, also two equal ones, and never again from a la
   expect(merchantMap.costa).toMatchObject({ name: 'Costa', category: 'Coffee', card: 'Current' });
 });
 
-test('who typed a round sum is asked whether the file tells of it, and then has what the bank says', async () => {
-  await user.post('/insert/spending', { ...coffee, name: 'Costa', amount: 3, isDpa: '0', sinkingFund: null });
-  const [bread] = rowsOf({ merchant: 'Bakery', originalMerchant: 'BAKERY', amount: '3.90' });
-  const [found, other] = await find(coffee, bread);
-  expect([found, other]).toEqual([{ why: 'ledger', entryId: expect.any(Number), isSure: false }, null]);
-  const recognised = [{ ...coffee, entryId: found!.entryId }];
-  await user.post('/api/bulk-import/transactions', { transactions: [bread], recognised });
+test('who typed a sum without its pence or tip is asked whether the file tells of it, and then has what the bank says', async () => {
+  const type = (name: string, amount: number) => user.post('/insert/spending', { ...coffee, name, amount, isDpa: '0', sinkingFund: null });
+  await type('Costa', 3);
+  await type('Loro', 45);
+  await user.post('/insert/income', { name: 'Studio', amount: 1950, date: coffee.date, category: 'Salary', region: '' });
+  const [meal, friend, salary] = rowsOf(
+    { merchant: 'Loro', originalMerchant: 'LORO AUSTIN', amount: '54.00' },
+    { merchant: 'Venmo', originalMerchant: 'VENMO PAYMENT', amount: '45.00' },
+    { merchant: 'Studio', originalMerchant: 'STUDIO PAYROLL', amount: '1950.08', ledger: 'Income', card: '' },
+  );
+  const found = await find(coffee, meal, friend, salary);
+  const asked = { why: 'ledger', isSure: false };
+  expect(found).toMatchObject([asked, asked, null, asked]);
+  // The file may be in another currency.
+  const recognised = [
+    { ...coffee, entryId: found[0]!.entryId, paid: 3.4 },
+    { ...meal, entryId: found[1]!.entryId, amount: '60.00', paid: 54 },
+    { ...salary, entryId: found[3]!.entryId, paid: 1950.08 },
+  ];
+  await user.post('/api/bulk-import/transactions', { transactions: [], recognised });
+  await upload([friend]);
   expect((await ledger()).map(({ name, amount }) => [name, amount])).toEqual([
     ['Costa', 3.4],
-    ['Bakery', 3.9],
+    ['Loro', 54],
+    ['Studio', 1950.08],
+    ['Venmo', 45],
   ]);
 });
 
@@ -191,6 +207,18 @@ test('says which payments earlier files brought, and under which number another 
     ['file', 2],
     ['file', 5],
   ]);
+});
+
+test('of two payments to one shop the nearer one is asked about, and its row takes nothing but a sum near its own', async () => {
+  const typed = { ...coffee, name: 'Tesco', amount: 41, isDpa: '0', sinkingFund: null };
+  const { rowId: entryId } = await user.post('/insert/spending', typed);
+  const tesco = { ...coffee, merchant: 'Tesco', originalMerchant: 'TESCO STORES' };
+  const found = await find({ ...tesco, amount: '35.10' }, { ...tesco, amount: '41.05' });
+  expect(found).toMatchObject([null, { why: 'ledger', isSure: false, entryId }]);
+  const small = await user.post('/insert/spending', { ...typed, name: 'Parking', amount: 0.8 });
+  for (const paid of [undefined, null, 0, -0.1, 'x', 1e9])
+    await user.post('/api/bulk-import/transactions', { recognised: [entryId, small.rowId].map((id) => ({ ...tesco, entryId: id, paid })) });
+  expect((await ledger()).map(({ amount }) => amount)).toEqual([41, 0.8]);
 });
 
 test('what was left out or deleted stays out of the next file too, until the person wants it back', async () => {

@@ -4,7 +4,7 @@ import { movesCash } from '#domain/ledger/kinds';
 import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import { changeAmount } from '#server/bankPayments/ledgerRows';
-import { WHOLE } from '#server/bankPayments/surroundings';
+import { isAbout } from '#server/bankPayments/surroundings';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
@@ -41,7 +41,8 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const { store } = context;
   const sent = Array.isArray(request.transactions) ? request.transactions.map(recordOf) : [];
   const leftOut = readLeftOut(request.leftOut);
-  if (!sent.length && !leftOut.length) throw new Refusal('No transactions to upload.');
+  const recognised = readRecognised(request.recognised);
+  if (!sent.length && !leftOut.length && !recognised.length) throw new Refusal('No transactions to upload.');
   if (request.comparedTo !== undefined && Number(request.comparedTo) !== context.changes.versions(userId).transactions)
     throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
   const rows = readRows(sent, readCards(store, userId));
@@ -49,13 +50,11 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const seen = new Set<string>();
   const fresh = rows.filter(({ payment: { key } }) => !seen.has(key) && seen.add(key) && outcomeOf(key) !== 'file');
   const amount = sumOf(fresh.map(({ entry }) => entry.pence));
-  const recognised = readRecognised(request.recognised);
   keepPayments(store, userId, recognised);
   for (const { entryId, pence } of recognised) {
     const row = findEntry(store, userId, entryId);
     // Who typed "41" for 41.05 has what the bank says from now on.
-    const isRounded = row?.spreadId === null && row.pence % WHOLE === 0 && Math.abs(row.pence - pence) < WHOLE;
-    if (isRounded) changeAmount({ context, userId, raise }, entryId, pence);
+    if (row?.spreadId === null && isAbout(row.pence, pence)) changeAmount({ context, userId, raise }, entryId, pence);
   }
   leaveOut(store, userId, leftOut);
   if (fresh.length > 0) {
@@ -126,7 +125,7 @@ function readRecognised(payments: unknown): (KeptPayment & { pence: Pence })[] {
   return all.map((payment) => ({
     ...namePayment(readFilePayment(payment)),
     entryId: Number(payment.entryId) || 0,
-    pence: toPence(Number(payment.amount)),
+    pence: toPence(Number(payment.paid)),
   }));
 }
 

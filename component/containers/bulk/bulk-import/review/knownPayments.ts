@@ -1,5 +1,6 @@
 import type { LumetoService } from '#core/service/lumetoService';
 import { nameOfPayment, type FoundPayment, type ReviewedPayment } from '#domain/bulkImport';
+import { fromPence } from '#domain/money';
 import type { ImportSession } from '../session/importSession';
 import type { Upload } from '../upload/upload';
 import { toReviewedPayment } from './filePayments';
@@ -42,11 +43,14 @@ export class KnownPayments {
     return this.#find(transaction)?.why === 'brokerage';
   }
 
-  /** Those that the ledger has, with the row of each, for the next file that tells of them. */
-  recognise(transactions: readonly ReviewTransaction[]): Upload['recognised'] {
+  /** Those that don't come in as the ledger has them, with the row of each, for the next file that tells of them. */
+  recognise(transactions: readonly ReviewTransaction[], coming: readonly ReviewTransaction[]): Upload['recognised'] {
+    const isComing = new Set(coming);
     return transactions.flatMap((transaction) => {
-      const entryId = this.#find(transaction)?.entryId;
-      return entryId ? [{ ...transaction.inFile, entryId }] : [];
+      const { entryId, isSure } = this.#find(transaction) ?? {};
+      if (!entryId || isComing.has(transaction)) return [];
+      // Nobody was asked about the others, and their rows stay as they are.
+      return [{ ...transaction.inFile, entryId, ...(!isSure && { paid: fromPence(transaction.pence ?? 0) }) }];
     });
   }
 

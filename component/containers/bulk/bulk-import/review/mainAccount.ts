@@ -1,9 +1,11 @@
 import { listCountedTwice } from '#containers/input-ledger/entries/countedTwice';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { cashOf, movesCash } from '#domain/ledger/kinds';
 import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import { moneyText, sumOf, toPence } from '#domain/money';
+import type { Upload } from '../upload/upload';
 import { ledgers } from './filePayments';
 import type { ReviewTransaction } from './reviewRows';
 
@@ -16,7 +18,11 @@ function findOlder(transactions: readonly ReviewTransaction[]): ReviewTransactio
 const isCash = ({ mode, card }: ReviewTransaction): boolean => movesCash({ ledger: ledgers[mode] }, UserState.CARDS.CREDIT.includes(card));
 
 /** What is to be confirmed, and what the main account comes to: whoever is unsure sees which answer fits the bank's balance. */
-export function describeBalance(transactions: readonly ReviewTransaction[], keepsBalance: boolean): string {
+export function describeBalance(
+  transactions: readonly ReviewTransaction[],
+  recognised: Upload['recognised'],
+  keepsBalance: boolean,
+): string {
   const older = findOlder(transactions);
   if (older.length === 0) return '';
   const all = transactions.length === 1 ? 'this transaction' : 'these transactions';
@@ -25,6 +31,13 @@ export function describeBalance(transactions: readonly ReviewTransaction[], keep
   if (now === null || isUnsure) return question;
   const sum = (payments: ReviewTransaction[]) => sumOf(payments.map(({ mode, pence }) => (pence ?? 0) * (mode === 'income' ? 1 : -1)));
   const held = keepsBalance ? sum(older) + sumOf(listCountedTwice().map(cashOf)) : 0;
-  const afterwards = toPence(now) + sum(transactions.filter(isCash)) - held;
+  // What was typed without its pence or tip gets the bank's sum.
+  const paid = new Map(recognised.map((each) => [each.entryId, each.paid]));
+  const isCounted = (row: LedgerEntry) =>
+    movesCash(row, UserState.CARDS.CREDIT.includes(row.card ?? '')) && !(keepsBalance && row.inOpening === 'twice');
+  const corrected = FinancialState.TRANSACTION.LIST.filter((row) => paid.get(row.id!) && !row.dpa && isCounted(row)).map(
+    (row) => cashOf({ ...row, amount: paid.get(row.id!)! }) - cashOf(row),
+  );
+  const afterwards = toPence(now) + sum(transactions.filter(isCash)) + sumOf(corrected) - held;
   return `${question} Main account afterwards: ${moneyText(afterwards, UserState.CURRENCY)}`;
 }

@@ -125,7 +125,24 @@ test('what turns out to be a card’s bill takes the other payments to its payee
   await vi.waitFor(() => expect(server.uploads.flat().map(({ card }) => card)).toEqual(['Monzo', 'Aqua', 'Aqua', 'Monzo']));
 });
 
+test('whoever uploads a file that the ledger has is told how to add some of it all the same', async () => {
+  server.find = (_payment, index) => ({ why: 'ledger', isSure: true, entryId: index + 1 });
+  await load('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,CAFE,-4\n');
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['No transactions, 2 stay out']));
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(said.at(-1)).toBe('All of these transactions stay out. Press + beside any that should come in.'));
+});
+
 test('the ledger’s one coffee is left out once, and not each of the others after it', async () => {
+  const [coffee, opening] = [
+    { id: 100, ledger: 'Spending', date: '05/10/2026', amount: 2, name: 'Cafe', category: 'Coffee', card: 'Monzo' } as const,
+    { ledger: 'Income', date: '03/10/2026', amount: 1000, name: 'baseline', category: 'baseline' } as const,
+  ];
+  FinancialState.TRANSACTION.LIST = [opening, coffee];
+  FinancialState.SERVER_DISPOSABLE = 998;
   server.find = (_payment, index) => (index === 0 ? { why: 'ledger', isSure: false, entryId: 100 } : null);
   await load('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,CAFE,-3\n3/10/2026,CAFE,-3\n4/10/2026,VINTED,5\n');
   map();
@@ -137,6 +154,7 @@ test('the ledger’s one coffee is left out once, and not each of the others aft
   expect(texts('#bulkImportReviewMeta')).toEqual(['3 transactions']);
   await allAnswered();
   expect(one('#bulkImportReviewKnown').hidden).toBe(true);
+  expect(texts('#bulkImportReviewBalance')[0], 'it cost 3, and 2 were typed').toContain('Main account afterwards: £1,002.00');
   // The next file may have another coffee of these days.
   click('#bulkImportUpload');
   await vi.waitFor(() => expect(server.uploads.flat()).toHaveLength(3));

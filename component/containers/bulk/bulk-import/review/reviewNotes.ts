@@ -1,4 +1,5 @@
 import { showNote } from '../steps/stepPanels';
+import type { Upload } from '../upload/upload';
 import { getInLedgerNote, getLoanNote, getOtherCardNote, getSpentBillNote } from './inLedger';
 import { getKnownNote, getLeftOutNote, type Reason } from './knownPayments';
 import { describeBalance } from './mainAccount';
@@ -15,6 +16,8 @@ interface Reviewed {
   stayingOut: ReadonlyMap<ReviewTransaction, Reason>;
   /** Look like payments of the ledger, but are uploaded unless the person leaves them out. */
   alike: readonly ReviewTransaction[];
+  /** Stay out, too: rows of the ledger stand for them. */
+  recognised: Upload['recognised'];
   /** Some of those may have gone to a linked brokerage. */
   mayBeCapital: boolean;
   isUploaded: boolean;
@@ -22,7 +25,7 @@ interface Reviewed {
 }
 
 /** Says above the rows how many there are, and what somebody should know before they are uploaded. */
-export function showNotes({ fileNotes, coming, stayingOut, alike, mayBeCapital, isUploaded, keepsBalance }: Reviewed): void {
+export function showNotes({ fileNotes, coming, stayingOut, alike, recognised, mayBeCapital, isUploaded, keepsBalance }: Reviewed): void {
   const count = coming.length === 0 ? 'No transactions' : coming.length === 1 ? '1 transaction' : `${coming.length} transactions`;
   const out = stayingOut.size === 0 ? '' : stayingOut.size === 1 ? ', 1 stays out' : `, ${stayingOut.size} stay out`;
   for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
@@ -33,7 +36,7 @@ export function showNotes({ fileNotes, coming, stayingOut, alike, mayBeCapital, 
     ? []
     : [...reasons, getOtherCardNote(coming), getBillNote(coming), getLoanNote(coming.filter((each) => !alike.includes(each)))];
   showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming)]);
-  const balance = isUploaded ? '' : describeBalance(coming, keepsBalance);
+  const balance = isUploaded ? '' : describeBalance(coming, recognised, keepsBalance);
   element('bulkImportReviewBalance').querySelector('span')!.textContent = balance;
   element('bulkImportReviewBalance').hidden = balance === '';
   showQuestion('bulkImportReviewKnown', getInLedgerNote(alike, mayBeCapital));

@@ -161,7 +161,7 @@ export class ReviewPage implements ImportPage {
     await known?.ask(this.workspace.service, askedAbout);
     await known?.answered();
     const coming = transactions.filter((transaction) => !known?.findReason(transaction));
-    const recognised = known?.recognise(askedAbout.filter((transaction) => !coming.includes(transaction))) ?? [];
+    const recognised = known?.recognise(askedAbout, coming) ?? [];
     const leftOut = known?.findLeftOut(askedAbout.filter((transaction) => !this.#transactions.includes(transaction))) ?? [];
     return { coming, recognised, leftOut, keepsBalance: this.#keepsBalance, owed };
   }
@@ -207,6 +207,7 @@ export class ReviewPage implements ImportPage {
       coming: this.transactions,
       stayingOut: this.#stayingOut,
       alike,
+      recognised: this.#known?.recognise(this.#askedAbout, this.transactions) ?? [],
       mayBeCapital: alike.some((transaction) => this.#known?.mayBeCapital(transaction)),
       isUploaded,
       keepsBalance: this.#keepsBalance,

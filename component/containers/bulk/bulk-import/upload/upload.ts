@@ -19,8 +19,8 @@ const maxBytes = 5 * 1024 * 1024 - 64 * 1024;
 
 export interface Upload {
   coming: readonly ReviewTransaction[];
-  /** Stay out because the ledger has them, each with its row there. */
-  recognised: (FilePayment & { entryId: number })[];
+  /** Stay out because the ledger has them, each with its row there. Those that somebody has left out give that row what was `paid`. */
+  recognised: (FilePayment & { entryId: number; paid?: number })[];
   /** Were taken out of the review. */
   leftOut: FilePayment[];
   /** Whether the opening balance holds what is older. */
@@ -53,15 +53,15 @@ export async function uploadReviewTransactions(workspace: ImportWorkspace, revie
   workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
   const upload = await review.findNew(transactions);
   const comingCount = upload.coming.length;
-  // The next file is to leave out, too, what somebody has taken out of this one.
-  if (comingCount || upload.leftOut.length) return send(workspace, session, upload, stayingOutCount + transactions.length - comingCount);
+  // The next file is to leave out, too, what somebody has taken out of this one, and what was typed gets the bank's sums.
+  if (comingCount || upload.leftOut.length || upload.recognised.some(({ paid }) => paid))
+    return send(workspace, session, upload, stayingOutCount + transactions.length - comingCount);
   session.upload = 'open';
   workspace.refresh();
-  workspace.say(nothingNew, true);
+  workspace.say(transactions.length + stayingOutCount > 0 ? nothingNew : 'No transactions to upload.', true);
 }
 
-function findProblem(session: ImportSession, { transactions, stayingOutCount, problemOfOwed, show }: Review): string {
-  if (!transactions.length && !stayingOutCount) return 'No transactions to upload.';
+function findProblem(session: ImportSession, { transactions, problemOfOwed, show }: Review): string {
   for (const transaction of transactions) {
     const problem = findUploadProblem(transaction);
     if (!problem) continue;
