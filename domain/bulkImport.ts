@@ -66,8 +66,11 @@ export interface ReviewedPayment extends FilePayment {
 
 /** What the ledger has, or may have, of a file's payment. */
 export interface FoundPayment {
-  /** An earlier file brought it, the user has left it out or deleted it since, or it looks like one that the brokerage or the ledger has. */
-  why: 'file' | 'leftOut' | 'brokerage' | 'ledger';
+  /**
+   * An earlier file brought it, the user has left it out or deleted it since, or it looks like one that the brokerage or the ledger has.
+   * What may pay a loan is in none of them.
+   */
+  why: 'file' | 'leftOut' | 'brokerage' | 'ledger' | 'loan';
   /** Then it stays out. */
   isSure: boolean;
   /** The row that it looks like; null if a linked bank has told of that. */

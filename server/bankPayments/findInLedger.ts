@@ -10,6 +10,7 @@ import type { Household } from './household';
 import { rowOf } from './ledgerRows';
 import { areSides, findTypedRows } from './matchers';
 import { payeeKey } from './payees';
+import { suggest } from './suggest';
 import { daysApart, distanceFrom, isAbout, mayBeMeant, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
 
 /** A file may date a payment by its booking, or by the day for which it counts. */
@@ -70,6 +71,12 @@ export function findInLedger(
   file.match(rows);
   file.match(looks.flatMap((look) => findOtherSides(household, look)));
   return file.found;
+}
+
+/** Whether the feed of its account would offer it as a loan's instalment. */
+export function paysLoan(household: Household, payment: ReviewedPayment): boolean {
+  const records = household.loans.length > 0 ? [readAs(household, payment)].flat() : [];
+  return records.some((record) => suggest(household, record).classification.ledger === 'LoanRepay');
 }
 
 interface Days {

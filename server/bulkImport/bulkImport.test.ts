@@ -53,6 +53,18 @@ test('all rows of a file come in, also two equal ones, and never again from a la
   expect(merchantMap.costa).toMatchObject({ name: 'Costa', category: 'Coffee', card: 'Current' });
 });
 
+test('what may pay a loan is named as it would be from a linked bank, and another lender’s payment isn’t', async () => {
+  const loan = { name: 'Car', amount: 12_000, duration: 40, deposit: 0, startDate: '08/09/2026', periods: [{ rate: 0 }] };
+  await user.post('/insert/loan/new', loan);
+  const paid = { ...coffee, date: '08/10/2026', amount: '300.00' };
+  const found = await find(
+    { ...paid, originalMerchant: 'TOYOTA ACH RTL' },
+    { ...paid, originalMerchant: 'PENNYMAC LOAN SVC MTG PMT', amount: '1980.00' },
+    { ...paid, originalMerchant: 'TOYOTA ACH RTL', card: 'Amex' },
+  );
+  expect(found.map((each) => each?.why)).toEqual(['loan', undefined, undefined]);
+});
+
 test('who typed a sum without its pence or tip is asked whether the file tells of it, and then has what the bank says', async () => {
   const type = (name: string, amount: number) => user.post('/insert/spending', { ...coffee, name, amount, isDpa: '0', sinkingFund: null });
   await type('Costa', 3);
@@ -235,7 +247,7 @@ test('what was left out or deleted stays out of the next file too, until the per
   const typed = { ...saving, name: 'Savings', amount: 300, isDpa: '0', sinkingFund: null };
   const { rowId } = await user.post('/insert/spending', typed);
   const [, found] = await find(...next);
-  expect(found, 'the typed one is no other payment’s').toMatchObject({ why: 'leftOut', entryId: rowId, numberAsAnother: 0 });
+  expect(found, 'the typed one is no other payment’s').toMatchObject({ why: 'ledger', isSure: true, entryId: rowId, numberAsAnother: 0 });
   expect(await upload([{ ...saving, number: 0 }])).toMatchObject({ insertedCount: 1 });
   expect(await reasons()).toEqual(['file', 'file', 'leftOut']);
 });

@@ -3,7 +3,7 @@ import { addDays, parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
 import { findCapital, REPEATS_WITHIN_DAYS } from '#server/bankPayments/brokerages';
 import { isSameSum } from '#server/bankPayments/compareTransfers';
-import { findInLedger } from '#server/bankPayments/findInLedger';
+import { findInLedger, paysLoan } from '#server/bankPayments/findInLedger';
 import { Household } from '#server/bankPayments/household';
 import { findNamedAccounts, readPayments, type OwnPayment } from '#server/bankPayments/ownPayments';
 import type { Transfer } from '#server/bankPayments/transfers';
@@ -33,8 +33,10 @@ export function findKnownPayments(store: Store, userId: number, sent: unknown): 
   return payments.map((payment) => {
     const found = inLedger.get(payment);
     const known = counted.get(payment);
-    if (found) return { why: 'ledger', ...found, ...(!found.isSure && known) };
-    return known ?? (capital.has(payment) ? { why: 'brokerage', isSure: false } : null);
+    // What was left out may have its row by now, as a loan's payment has.
+    if (found) return { ...found, ...known, why: 'ledger' };
+    if (known || capital.has(payment)) return known ?? { why: 'brokerage', isSure: false };
+    return paysLoan(household, payment) ? { why: 'loan', isSure: false } : null;
   });
 }
 

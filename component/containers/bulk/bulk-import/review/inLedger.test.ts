@@ -48,12 +48,16 @@ test('a file that comes in again under another card is noticed, two equal fares 
   expect(getOtherCardNote(rows, [...known, paid('Row 1', '01/03/2026', 'Visa')])).toBe('');
 });
 
-test('a mortgage’s payment is named to whoever has a loan', () => {
-  const paid = {
-    ...row(1, 'spending', '01/02/2026', 110_496),
-    inFile: { originalMerchant: 'NATIONWIDE B S MORTGAGE' },
-  } as ReviewTransaction;
-  expect(getLoanNote([paid])).toBe('');
-  FinancialState.LOANS.LIST = [{} as LoanRecord];
-  expect(getLoanNote([paid])).toMatch(/^Transaction 1 \(Row 1\) may pay your loan\./);
+test('what may pay a loan is named: by its sum, or else because its text says so', () => {
+  const [mortgage, car] = ['NATIONWIDE B S MORTGAGE', 'TOYOTA'].map(
+    (originalMerchant, index) =>
+      ({ ...row(index + 1, 'spending', '01/02/2026', 110_496), inFile: { originalMerchant } }) as ReviewTransaction,
+  );
+  expect(getLoanNote([mortgage], new Set())).toBe('');
+  FinancialState.LOANS.ACTIVE = [{ name: 'House' } as LoanRecord];
+  expect(getLoanNote([mortgage, car], new Set())).toMatch(/^Transaction 1 \(Row 1\) may pay your loan House\./);
+  expect(getLoanNote([mortgage, car], new Set([car]))).toMatch(/^Transaction 2 /);
+  expect(getLoanNote([mortgage], new Set([car])), 'once the loan’s own payment is left out').toBe('');
+  FinancialState.TRANSACTION.LIST = [entry('Income', '02/02/2026', 5000, { name: 'Baseline', category: 'Baseline' })];
+  expect(getLoanNote([mortgage, car], new Set([mortgage, car])), 'the opening balance holds them').toBe('');
 });

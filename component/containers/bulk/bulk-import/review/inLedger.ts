@@ -2,6 +2,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { daysBetween, parseDay } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
+import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import { saysLoan } from '#domain/loans';
 import { toPence, type Pence } from '#domain/money';
 import { pairUp } from '#domain/pairing';
@@ -60,11 +61,22 @@ export function getSpentBillNote(transactions: readonly ReviewTransaction[]): st
   return `Card bills may stand in your ledger as spending: ${named}. If that spending paid the card, delete it once this file is uploaded, or the bill counts twice. Next time, change it to Credit Repayment in the review, and later bills follow.`;
 }
 
-/** A file brings no loan payments: as spending they would leave the loan as it is. */
-export function getLoanNote(transactions: readonly ReviewTransaction[]): string {
-  const paid = transactions.find(({ mode, inFile }) => mode === 'spending' && saysLoan(inFile.originalMerchant));
-  if (!paid || FinancialState.LOANS.LIST.length === 0) return '';
-  return `Transaction ${paid.index} (${paid.merchant}) may pay your loan. Then leave it out here, and add it as a Loan Repayment.`;
+/**
+ * A file brings no loan payments: as spending they would leave the loan as it is. `paying` has all of the file that seem to be some by
+ * their sums, whether they are uploaded or not.
+ */
+export function getLoanNote(transactions: readonly ReviewTransaction[], paying: ReadonlySet<ReviewTransaction>): string {
+  const [loan, ...others] = FinancialState.LOANS.ACTIVE;
+  if (!loan) return '';
+  // A mortgage's payment may hold taxes, and then its text alone tells. Beside the loan's own payments that is another lender's.
+  const saysSo = ({ mode, inFile }: ReviewTransaction) => mode === 'spending' && saysLoan(inFile.originalMerchant);
+  const mayPay = paying.size > 0 ? (transaction: ReviewTransaction) => paying.has(transaction) : saysSo;
+  // What was paid up to the opening balance is counted in it, and in what the loan owes.
+  const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
+  const paid = transactions.find((transaction) => mayPay(transaction) && !isUpToOpening(transaction.date, opening));
+  if (!paid) return '';
+  const which = others.length ? 'one of your loans' : `your loan ${loan.name}`;
+  return `Transaction ${paid.index} (${paid.merchant}) may pay ${which}. Then leave it out here, and add it as a Loan Repayment.`;
 }
 
 /** A file with the wrong card, or one that came in with it before: what both files hold would stand in the ledger twice. */

@@ -35,7 +35,12 @@ export class KnownPayments {
 
   /** It comes in, though it looks like one that the ledger has. */
   looksKnown(transaction: ReviewTransaction): boolean {
-    return this.#find(transaction) !== null && this.findReason(transaction) === null;
+    return this.#find(transaction) !== null && this.findReason(transaction) === null && !this.paysLoan(transaction);
+  }
+
+  /** So it seems, by its sum. */
+  paysLoan(transaction: ReviewTransaction): boolean {
+    return this.#find(transaction)?.why === 'loan';
   }
 
   /** Not the ledger but a linked brokerage may have it. */
@@ -107,7 +112,7 @@ export class KnownPayments {
   }
 }
 
-const reasons: Record<Exclude<Reason, 'leftOut'>, [one: string, many: string]> = {
+const reasons: Record<Exclude<Reason, 'leftOut' | 'loan'>, [one: string, many: string]> = {
   file: ['came in with an earlier file and stays out', 'came in with an earlier file and stay out'],
   ledger: ['stands in your ledger already and stays out', 'stand in your ledger already and stay out'],
   otherAccount: [

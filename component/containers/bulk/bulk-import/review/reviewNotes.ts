@@ -18,6 +18,8 @@ interface Reviewed {
   alike: readonly ReviewTransaction[];
   /** Stay out, too: rows of the ledger stand for them. */
   recognised: Upload['recognised'];
+  /** Seem to pay a loan, whether they are uploaded or not. */
+  payingLoan: ReadonlySet<ReviewTransaction>;
   /** Some of those may have gone to a linked brokerage. */
   mayBeCapital: boolean;
   isUploaded: boolean;
@@ -25,16 +27,28 @@ interface Reviewed {
 }
 
 /** Says above the rows how many there are, and what somebody should know before they are uploaded. */
-export function showNotes({ fileNotes, coming, stayingOut, alike, recognised, mayBeCapital, isUploaded, keepsBalance }: Reviewed): void {
+export function showNotes({
+  fileNotes,
+  coming,
+  stayingOut,
+  alike,
+  recognised,
+  payingLoan,
+  mayBeCapital,
+  isUploaded,
+  keepsBalance,
+}: Reviewed): void {
   const count = coming.length === 0 ? 'No transactions' : coming.length === 1 ? '1 transaction' : `${coming.length} transactions`;
   const out = stayingOut.size === 0 ? '' : stayingOut.size === 1 ? ', 1 stays out' : `, ${stayingOut.size} stay out`;
   for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
   // What can be done about it here, as long as it can.
   const findAll = (reason: Reason) => [...stayingOut].flatMap(([transaction, why]) => (why === reason ? transaction : []));
   const reasons = (['file', 'ledger', 'otherAccount', 'brokerage'] as const).map((reason) => getKnownNote(reason, findAll(reason)));
-  const advice = isUploaded
-    ? []
-    : [...reasons, getOtherCardNote(coming), getBillNote(coming), getLoanNote(coming.filter((each) => !alike.includes(each)))];
+  const loanNote = getLoanNote(
+    coming.filter((each) => !alike.includes(each)),
+    payingLoan,
+  );
+  const advice = isUploaded ? [] : [...reasons, getOtherCardNote(coming), getBillNote(coming), loanNote];
   showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming)]);
   const balance = isUploaded ? '' : describeBalance(coming, recognised, keepsBalance);
   element('bulkImportReviewBalance').querySelector('span')!.textContent = balance;

@@ -208,6 +208,7 @@ export class ReviewPage implements ImportPage {
       stayingOut: this.#stayingOut,
       alike,
       recognised: this.#known?.recognise(this.#askedAbout, this.transactions) ?? [],
+      payingLoan: new Set(this.#askedAbout.filter((transaction) => this.#known?.paysLoan(transaction))),
       mayBeCapital: alike.some((transaction) => this.#known?.mayBeCapital(transaction)),
       isUploaded,
       keepsBalance: this.#keepsBalance,
