@@ -33,11 +33,13 @@ test('nobody is asked about a row that has its payment, or only about the one th
   await two.tell(-2499, -2540);
   const later = await begin('PureGym', '30/04/2026');
   await later.tell(-2499);
-  const next = await begin('PureGym', '06/05/2026');
+  const morning = await begin('PureGym', '06/05/2026');
+  await morning.tell(-2499);
+  const next = await begin('PureGym', '07/05/2026');
   await next.tell(-2499);
   const other = await begin('Gym shop');
   await other.tell(-2499);
   const dearer = await begin();
   await dearer.tell(-3400);
-  expect(await Promise.all([exact, two, later, next, other, dearer].map(({ asked }) => asked()))).toEqual([0, 1, 0, 0, 0, 0]);
+  expect(await Promise.all([exact, two, later, morning, next, other, dearer].map(({ asked }) => asked()))).toEqual([0, 1, 0, 1, 0, 0, 0]);
 });

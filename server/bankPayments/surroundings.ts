@@ -150,8 +150,8 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
                         WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payee AND entry_id IS NOT NULL
                           AND role IS NULL AND other.day = entry.day AND abs(amount) - other.pence = entry.pence)) AS isRest
        FROM (SELECT ledger_entries.*, ifnull(ledger_spreads.pence, ledger_entries.pence) AS total,
-                    -- Nothing is bought after it was booked.
-                    day <= @bookedOn AND @hasAmount AND abs(ledger_entries.pence - @pence) < @mayBeOffBy
+                    -- Nothing is bought after it was booked, but people type it the next morning.
+                    day <= @nextDay AND @hasAmount AND abs(ledger_entries.pence - @pence) < @mayBeOffBy
                       AND ledger_entries.pence NOT IN (@pence, @pendingPence) AND ledger IN ('Spending', 'Income') AND spread_id IS NULL AS isRounded,
                     spread_id IS NOT NULL AND @hasAmount AND abs(ledger_entries.pence - @pence) <= 1 AS isInstalment
              FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
@@ -174,7 +174,7 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
     payee: record.payeeKey,
     pence: Math.abs(record.amount),
     mayBeOffBy: mayBeOffBy(Math.abs(record.amount)),
-    bookedOn: record.bookedOn,
+    nextDay: addDays(record.bookedOn, 1),
     pendingPence: Math.abs(record.pendingAmount ?? record.amount),
     hasAmount: hasAmount ? 1 : 0,
     from: addDays(first, -TYPED_BEFORE_DAYS),
