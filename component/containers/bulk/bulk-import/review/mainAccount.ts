@@ -5,7 +5,7 @@ import type { LedgerEntry } from '#domain/ledger/entry';
 import { cashOf, movesCash } from '#domain/ledger/kinds';
 import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import { moneyText, sumOf, toPence } from '#domain/money';
-import type { Upload } from '../upload/upload';
+import type { Correction } from './corrections';
 import { ledgers } from './filePayments';
 import type { ReviewTransaction } from './reviewRows';
 
@@ -20,7 +20,7 @@ const isCash = ({ mode, card }: ReviewTransaction): boolean => movesCash({ ledge
 /** What is to be confirmed, and what the main account comes to: whoever is unsure sees which answer fits the bank's balance. */
 export function describeBalance(
   transactions: readonly ReviewTransaction[],
-  recognised: Upload['recognised'],
+  corrections: readonly Correction[],
   keepsBalance: boolean,
 ): string {
   const older = findOlder(transactions);
@@ -31,13 +31,9 @@ export function describeBalance(
   if (now === null || isUnsure) return question;
   const sum = (payments: ReviewTransaction[]) => sumOf(payments.map(({ mode, pence }) => (pence ?? 0) * (mode === 'income' ? 1 : -1)));
   const held = keepsBalance ? sum(older) + sumOf(listCountedTwice().map(cashOf)) : 0;
-  // What was typed without its pence or tip gets the bank's sum.
-  const paid = new Map(recognised.map((each) => [each.entryId, each.paid]));
   const isCounted = (row: LedgerEntry) =>
     movesCash(row, UserState.CARDS.CREDIT.includes(row.card ?? '')) && !(keepsBalance && row.inOpening === 'twice');
-  const corrected = FinancialState.TRANSACTION.LIST.filter((row) => paid.get(row.id!) && !row.dpa && isCounted(row)).map(
-    (row) => cashOf({ ...row, amount: paid.get(row.id!)! }) - cashOf(row),
-  );
+  const corrected = corrections.filter(({ row }) => isCounted(row)).map(({ row, paid }) => cashOf({ ...row, amount: paid }) - cashOf(row));
   const afterwards = toPence(now) + sum(transactions.filter(isCash)) + sumOf(corrected) - held;
   return `${question} Main account afterwards: ${moneyText(afterwards, UserState.CURRENCY)}`;
 }

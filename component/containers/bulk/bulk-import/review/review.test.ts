@@ -155,9 +155,11 @@ test('the ledger’s one coffee is left out once, and not each of the others aft
   await allAnswered();
   expect(one('#bulkImportReviewKnown').hidden).toBe(true);
   expect(texts('#bulkImportReviewBalance')[0], 'it cost 3, and 2 were typed').toContain('Main account afterwards: £1,002.00');
+  expect(texts('#bulkImportReviewNote')[0]).toContain('Once you upload, Cafe in your ledger gets the bank’s sum: £3.00 in place of £2.00.');
   // The next file may have another coffee of these days.
   click('#bulkImportUpload');
   await vi.waitFor(() => expect(server.uploads.flat()).toHaveLength(3));
+  await vi.waitFor(() => expect(said.at(-1)).toContain('1 sum in your ledger corrected.'));
   expect(server.recognised).toMatchObject([{ originalMerchant: 'CAFE', date: '01/10/2026', entryId: 100 }]);
 });
 

@@ -1,5 +1,5 @@
 import { showNote } from '../steps/stepPanels';
-import type { Upload } from '../upload/upload';
+import { getCorrectionNote, type Correction } from './corrections';
 import { getInLedgerNote, getLoanNote, getOtherCardNote, getSpentBillNote } from './inLedger';
 import { getKnownNote, getLeftOutNote, type Reason } from './knownPayments';
 import { describeBalance } from './mainAccount';
@@ -16,8 +16,7 @@ interface Reviewed {
   stayingOut: ReadonlyMap<ReviewTransaction, Reason>;
   /** Look like payments of the ledger, but are uploaded unless the person leaves them out. */
   alike: readonly ReviewTransaction[];
-  /** Stay out, too: rows of the ledger stand for them. */
-  recognised: Upload['recognised'];
+  corrections: readonly Correction[];
   /** Seem to pay a loan, whether they are uploaded or not. */
   payingLoan: ReadonlySet<ReviewTransaction>;
   /** Some of those may have gone to a linked brokerage. */
@@ -32,7 +31,7 @@ export function showNotes({
   coming,
   stayingOut,
   alike,
-  recognised,
+  corrections,
   payingLoan,
   mayBeCapital,
   isUploaded,
@@ -48,9 +47,9 @@ export function showNotes({
     coming.filter((each) => !alike.includes(each)),
     payingLoan,
   );
-  const advice = isUploaded ? [] : [...reasons, getOtherCardNote(coming), getBillNote(coming), loanNote];
+  const advice = isUploaded ? [] : [...reasons, getCorrectionNote(corrections), getOtherCardNote(coming), getBillNote(coming), loanNote];
   showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming)]);
-  const balance = isUploaded ? '' : describeBalance(coming, recognised, keepsBalance);
+  const balance = isUploaded ? '' : describeBalance(coming, corrections, keepsBalance);
   element('bulkImportReviewBalance').querySelector('span')!.textContent = balance;
   element('bulkImportReviewBalance').hidden = balance === '';
   showQuestion('bulkImportReviewKnown', getInLedgerNote(alike, mayBeCapital));

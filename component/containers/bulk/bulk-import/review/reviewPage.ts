@@ -14,6 +14,7 @@ import type { Upload } from '../upload/upload';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { readReview, type ReviewTransaction } from './reviewRows';
 import { amountWithSign, reviewEditRow, reviewTransactionRow } from './reviewTemplates';
+import { findCorrections } from './corrections';
 import { findBillsToldTwice } from './inLedger';
 import { KnownPayments, type Reason } from './knownPayments';
 import { showNotes } from './reviewNotes';
@@ -207,7 +208,7 @@ export class ReviewPage implements ImportPage {
       coming: this.transactions,
       stayingOut: this.#stayingOut,
       alike,
-      recognised: this.#known?.recognise(this.#askedAbout, this.transactions) ?? [],
+      corrections: findCorrections(this.#known?.recognise(this.#askedAbout, this.transactions) ?? []),
       payingLoan: new Set(this.#askedAbout.filter((transaction) => this.#known?.paysLoan(transaction))),
       mayBeCapital: alike.some((transaction) => this.#known?.mayBeCapital(transaction)),
       isUploaded,

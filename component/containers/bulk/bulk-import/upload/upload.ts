@@ -4,6 +4,7 @@ import { getAppliedVersion } from '#core/state/storeVersions';
 import type { FilePayment, ImportedRow, ImportResult } from '#domain/bulkImport';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { fromPence } from '#domain/money';
+import { findCorrections } from '../review/corrections';
 import { toReviewedPayment } from '../review/filePayments';
 import { findUploadProblem, type ReviewTransaction } from '../review/reviewRows';
 import type { ImportSession } from '../session/importSession';
@@ -90,6 +91,7 @@ function toRequest(session: ImportSession, { coming, recognised, leftOut, keepsB
 
 async function send(workspace: ImportWorkspace, session: ImportSession, upload: Upload, stayingOutCount: number): Promise<void> {
   const { coming } = upload;
+  const correctedCount = findCorrections(upload.recognised).length;
   const body = toRequest(session, upload);
   let isSentAgain = unanswered.has(session);
   const comparedTo = getAppliedVersion('transactions');
@@ -99,7 +101,9 @@ async function send(workspace: ImportWorkspace, session: ImportSession, upload: 
   let isAnswered = false;
   const finish = (stored: object) => {
     session.upload = 'uploaded';
-    workspace.say(describe(stored as ImportResult, isSentAgain, stayingOutCount) + describeHidden(coming));
+    workspace.say(
+      describe(stored as ImportResult, isSentAgain, stayingOutCount) + describeCorrected(correctedCount) + describeHidden(coming),
+    );
     // Another file may lie there by now.
     if (workspace.session !== session) return;
     // What the review advises before an upload no longer holds.
@@ -150,6 +154,9 @@ function describe(result: ImportResult, isSentAgain: boolean, stayingOutCount: n
   const uploaded = insertedCount === 1 ? 'Uploaded 1 transaction.' : `Uploaded ${insertedCount} transactions.`;
   return outCount ? `${uploaded} ${outCount} stayed out.` : uploaded;
 }
+
+const describeCorrected = (count: number): string =>
+  count === 0 ? '' : ` ${count === 1 ? '1 sum' : `${count} sums`} in your ledger corrected.`;
 
 /** After last year's file the ledger looks as before. */
 function describeHidden(transactions: readonly ReviewTransaction[]): string {
