@@ -31,7 +31,8 @@ export interface HeldAtOpening {
   /** The brokerage or bank. */
   place: string;
   amount: number;
-  isSaved: boolean;
+  /** With savings, the newest movement that they have brought into the reserve. */
+  reserveId?: number;
 }
 
 export interface CapitalConfirmationRequest {

@@ -128,7 +128,7 @@ test('savings that the set-up lacks come out of the main account, until the user
   says.current.push(pay('CHIP', 5000));
   says.chip = [pay('ADA SMITH', -5000)];
   holds.chip = 115_000;
-  expect(await link('chip', 'Chip')).toEqual([[650, 4352.41, 2.41], [{ place: 'Chip', amount: 1200, isSaved: true }]]);
+  expect(await link('chip', 'Chip')).toEqual([[650, 4352.41, 2.41], [{ place: 'Chip', amount: 1200, reserveId: expect.any(Number) }]]);
   const { transaction } = await user.get('/api/transactions/bootstrap');
   const { id } = transaction.find(({ name }: LedgerEntry) => name === 'baseline');
   await user.post('/insert/edit', { id, tag: 'Income', updates: { amount: '6200' } });

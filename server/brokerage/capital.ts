@@ -72,23 +72,28 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
   });
 }
 
+interface LinkedLater extends Omit<HeldAtOpening, 'amount'> {
+  pence: Pence;
+  accountId?: string;
+}
+
 /** Each account that was linked after the opening balance was counted, with what it held by then, the newest last. */
-function linkedLater(store: Store, userId: number) {
+function linkedLater(store: Store, userId: number): LinkedLater[] {
   const invested = readAccounts(store, userId).flatMap(({ id, currency, appliedPence }) => {
     const { brokerage: place, openingDay } = originOf(store, id);
     if (appliedPence === null || openingDay === null) return [];
-    return { id, place, pence: appliedPence - worthSince(store, id, openingDay, currency), isSaved: false };
+    return { accountId: id, place, pence: appliedPence - worthSince(store, id, openingDay, currency) };
   });
-  return [...invested, ...savedAtOpening(store, userId).map((each) => ({ ...each, isSaved: true }))];
+  return [...invested, ...savedAtOpening(store, userId)];
 }
 
-const totalOf = (accounts: ReturnType<typeof linkedLater>) => sumOf(accounts.map(({ pence }) => pence));
+const totalOf = (accounts: readonly LinkedLater[]) => sumOf(accounts.map(({ pence }) => pence));
 
 /** What the opening balance may lack, for each place. Nothing as long as an amount waits to be confirmed. */
 export function heldAtOpening(store: Store, userId: number): HeldAtOpening[] {
   if (readAccounts(store, userId).some(({ appliedPence }) => appliedPence === null)) return [];
   return [...groupBy(linkedLater(store, userId), ({ place }) => place)]
-    .map(([place, accounts]) => ({ place, amount: fromPence(totalOf(accounts)), isSaved: accounts.at(-1)!.isSaved }))
+    .map(([place, accounts]) => ({ place, amount: fromPence(totalOf(accounts)), reserveId: accounts.at(-1)!.reserveId }))
     .filter(({ amount }) => amount > 0);
 }
 
@@ -99,7 +104,8 @@ export function heldAtOpening(store: Store, userId: number): HeldAtOpening[] {
 export function settleAtOpening(store: Store, userId: number, added: Pence): boolean {
   const later = linkedLater(store, userId);
   const repaired = [...groupBy(later, ({ place }) => place).values()].find((accounts) => totalOf(accounts) === added);
-  for (const { id, isSaved } of repaired ?? later) store.prepare(isSaved ? SETTLE_SAVED : SETTLE_INVESTED).run(id);
+  for (const { accountId, reserveId } of repaired ?? later)
+    store.prepare(accountId ? SETTLE_INVESTED : SETTLE_SAVED).run(accountId ?? reserveId);
   return repaired !== undefined;
 }
 

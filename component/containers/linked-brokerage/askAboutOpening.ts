@@ -17,23 +17,23 @@ let looks = 0;
 
 /**
  * What is linked later leaves the main account, and only the user knows whether their opening balance had it. Each place is asked about once;
- * savings again if another sum is missing, as with a second account there.
+ * savings again if they have come anew, as with a second account there.
  */
 export async function askAboutOpening(): Promise<void> {
   const look = (looks += 1);
   // The newest first: of the others the notifications mostly know already.
-  for (const { place, amount, isSaved } of places().toReversed()) {
+  for (const { place, amount, reserveId } of places().toReversed()) {
     while (isUserBusy()) await pause(lookMs);
     if (look !== looks) return;
-    const held = isSaved
-      ? `Rava Devi holds that much more now, with your savings at ${place}.`
+    const held = reserveId
+      ? `Your savings at ${place} held that by then, and are in Rava Devi now.`
       : `Your shares at ${place} had cost that by then, with the cash beside them.`;
     EventBus.emit('Notification:Show', {
       tone: 'info',
       eyebrow: 'Main account',
       title: `Is ${formatMoney(amount)} missing from your opening balance?`,
       message: `${held} If you didn’t count it, your main account is too low now.`,
-      sourceKey: `opening-balance:${place}${isSaved ? `:${amount}` : ''}`,
+      sourceKey: `opening-balance:${place}${reserveId ? `:${reserveId}` : ''}`,
       action: { event: 'Transaction:EditOpening', label: 'Add It' },
       duration: shownMs,
     });

@@ -124,10 +124,10 @@ test('accounts whose amount nobody can prove are asked for once each, and confir
 test('who links brokerages and savings after the set-up is asked about each, once they are done there', async () => {
   await EventBus.emitAsync('Settings:OpenTab', { tab: 'connected-accounts' });
   await vi.waitFor(() => expect(isUserBusy()).toBe(true));
-  atOpening = [{ place: 'Alpaca', amount: 1250.5, isSaved: false }];
+  atOpening = [{ place: 'Alpaca', amount: 1250.5 }];
   EventBus.set('SnapTrade:Connections', connections);
   await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:AtOpening')).toEqual(atOpening));
-  atOpening = [...atOpening, { place: 'Marcus', amount: 4900, isSaved: true }];
+  atOpening = [...atOpening, { place: 'Marcus', amount: 4900, reserveId: 7 }];
   EventBus.emit('Realtime:BanksChanged');
   await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:AtOpening')).toEqual(atOpening));
   const asked = () => shown.map(({ sourceKey, title }) => [sourceKey, title]);
@@ -136,7 +136,7 @@ test('who links brokerages and savings after the set-up is asked about each, onc
   await vi.waitFor(() => expect(isUserBusy()).toBe(false));
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const questions = [
-    ['opening-balance:Marcus:4900', 'Is £4,900.00 missing from your opening balance?'],
+    ['opening-balance:Marcus:7', 'Is £4,900.00 missing from your opening balance?'],
     ['opening-balance:Alpaca', 'Is £1,250.50 missing from your opening balance?'],
   ];
   await vi.waitFor(() => expect(asked()).toEqual(questions.slice(0, 1)));

@@ -489,7 +489,7 @@ test('every kind of row opens the fields that it lets one change', async () => {
 
 test('what was invested by then is added to the opening balance with a press of Save', async () => {
   news([row(1, { ledger: 'Income', name: 'baseline', category: 'baseline' }), row(2)]);
-  EventBus.set('BrokerageCapital:AtOpening', [{ place: 'Alpaca', amount: 60.1, isSaved: false }]);
+  EventBus.set('BrokerageCapital:AtOpening', [{ place: 'Alpaca', amount: 60.1 }]);
   const restored = vi.fn();
   const stop = [
     EventBus.subscribe('ToolBar:ShowDays', ([day]) => void ($('#searchSpending').value = day)),
