@@ -15,7 +15,7 @@ const days = [
   `${date}\\.\\d{2}\\.?(?= ${time})`,
 ];
 const day = new RegExp(
-  `(?<![\\w/.-])(?:on |dato |posc?|atm)?(?:${days.join('|')})(?:[ T]${time}|/\\d{2}\\.\\d{2})?(?: (?:bbp|bcc|clp))?(?![\\w/])|@\\d{1,2}:\\d{2}(?!\\w)`,
+  `(?<![\\w/.-])(?:on |dato |posc?|atm)?(?:${days.join('|')})(?:[ T]${time}|/\\d{2}\\.\\d{2})?(?: (?:bbp|bcc|clp|cpm))?(?![\\w/])|@\\d{1,2}:\\d{2}(?!\\w)`,
   'gi',
 );
 
@@ -52,6 +52,9 @@ const links = 'a c|a favor de|an|authorized|con|de|emis|en votre faveur|en|envia
  */
 export const MEANS = new RegExp(`^(?:${ways})(?:(?<!to|from)[ -](?:${ways}|${links}))*[ -](?!-)`, 'i');
 
+/** Nobody's name: only with the words in front does it say what happened, as in "TRANSFER TO SAVINGS" or "DEBIT CARD FEE". */
+const ownMoney = /^(?:savings?|current|checking|credit card|account|fees?|livret|compte|tagesgeld|\w*konto|cuenta)(?!\w)/i;
+
 /**
  * Some banks write the day, the card's number and the sum into the merchant's text, as in "1234 28DEC26 CD , COSTA", where
  * "CD" says how it was paid, as "CARD PAYMENT TO" does, or the payment's own number, as in "UPI-SWIGGY-123456789012-PAYMENT".
@@ -59,8 +62,10 @@ export const MEANS = new RegExp(`^(?:${ways})(?:(?<!to|from)[ -](?:${ways}|${lin
  */
 export function tidyMerchantText(text: string): string {
   const line = text.replace(/\s+/g, ' ');
+  const means = MEANS.exec(line)?.[0] ?? '';
+  const behind = line.slice(means.length);
   // One such word alone may belong to a name, as in "CARD FACTORY".
-  const name = line.replace(MEANS, (said) => (/[ -]./.test(said) ? '' : said));
+  const name = /[ -]./.test(means) && !ownMoney.test(behind) ? behind : line;
   if (name === line && line.search(day) < 0 && line.search(reference) < 0) return line;
   const lasting = name
     .replace(/^'/, '')

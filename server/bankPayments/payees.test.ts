@@ -40,6 +40,8 @@ test.each([
   ['CHECKCARD 1004 WALGREENS #1234 BOSTON MA 24692164278100', 'Walgreens Boston Ma'],
   ['Online Payment 12345678901 To Con Edison 10/04', 'Con Edison'],
   ['CARD FACTORY', 'Card Factory'],
+  ['ONLINE TRANSFER TO SAVINGS', 'Online Transfer To Savings'],
+  ['DEBIT CARD FEE', 'Debit Card Fee'],
   ['CARD PAYMENT TO CARD FACTORY,3.40 GBP, RATE 1.00/GBP ON 25-12-2026', 'Card Factory'],
   ['TRANSFER TO DE SILVA', 'De Silva'],
 ])('%s is %s in the ledger', (said, name) => expect(readableName(said)).toBe(name));
