@@ -92,13 +92,16 @@ export function findTypedRows(around: Surroundings): Match[] {
     .filter(({ distance }) => distance <= within);
 }
 
-/** Rows of its name and days with about its sum, unless another payment there comes as close to it. */
+/** Rows of its name and days with about its sum, as far as they aren't another payment's: each of several has one of its own. */
 function findRounded(around: Surroundings): readonly TypedRow[] {
   const { record, records, rounded } = around;
   const others = records.filter((other) => isSameAccount(record, other) && other.payeeKey === record.payeeKey && other.entryId === null);
   const isNear = (row: TypedRow, one: BankRecord) => daysApart(row, one) <= CERTAIN_WITHIN_DAYS && isAbout(row.pence, Math.abs(one.amount));
-  const isNearest = (row: TypedRow) => !others.some((other) => isNear(row, other) && distanceFrom(row, other) <= distanceFrom(row, record));
-  return rounded.filter((row) => isNear(row, record) && isNearest(row) && mayBeMeant(row, around));
+  const named = rounded.filter((row) => mayBeMeant(row, around));
+  const pairs = [...others, record].flatMap((one) =>
+    named.filter((row) => isNear(row, one)).map((other) => ({ one, other, distance: distanceFrom(other, one) })),
+  );
+  return pairUp(pairs).flatMap(({ one, other }) => (one === record ? other : []));
 }
 
 /** What was paid before the account was linked, or was left out, has its row too: the nearest to its day. */

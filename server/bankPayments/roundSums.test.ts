@@ -6,9 +6,11 @@ import { openHousehold } from './testing/bankHousehold';
 async function begin(name = 'PureGym', date = '05/05/2026', amount = 25) {
   const home = await openHousehold();
   const row = { name, amount, date, category: 'Health', card: 'Monzo', region: 'United Kingdom' };
-  await home.user.post('/insert/spending', { ...row, isDpa: '0', description: '', sinkingFund: null });
+  const type = () => home.user.post('/insert/spending', { ...row, isDpa: '0', description: '', sinkingFund: null });
+  await type();
   return {
     ...home,
+    type,
     async tell(...amounts: Pence[]) {
       home.says.current = [...home.says.current, ...amounts.map((amount) => home.pay('PUREGYM LTD', amount))];
       await home.sync();
@@ -26,11 +28,14 @@ test.for([25, 24.9, 21])('who typed %s for 24.99 is asked, and the row then has 
   expect([await rows(), await read()]).toEqual([[['Spending', 'PureGym', 24.99]], []]);
 });
 
-test('nobody is asked about a row that has its payment, or only about the one that comes closest', async () => {
+test('nobody is asked about a row that has its payment, and of several payments each has one row at most', async () => {
   const exact = await begin();
   await exact.tell(-2500, -2499);
   const two = await begin();
   await two.tell(-2499, -2540);
+  const both = await begin();
+  await both.type();
+  await both.tell(-2499, -2540);
   const later = await begin('PureGym', '30/04/2026');
   await later.tell(-2499);
   const morning = await begin('PureGym', '06/05/2026');
@@ -41,5 +46,7 @@ test('nobody is asked about a row that has its payment, or only about the one th
   await other.tell(-2499);
   const dearer = await begin();
   await dearer.tell(-3400);
-  expect(await Promise.all([exact, two, later, morning, next, other, dearer].map(({ asked }) => asked()))).toEqual([0, 1, 0, 1, 0, 0, 0]);
+  expect(await Promise.all([exact, two, both, later, morning, next, other, dearer].map(({ asked }) => asked()))).toEqual([
+    0, 1, 2, 0, 1, 0, 0, 0,
+  ]);
 });
