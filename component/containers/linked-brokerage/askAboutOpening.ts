@@ -26,7 +26,7 @@ export async function askAboutOpening(): Promise<void> {
     while (isUserBusy()) await pause(lookMs);
     if (look !== looks) return;
     const held = reserveId
-      ? `Your savings at ${place} held that by then, and are in Rava Devi now.`
+      ? `Your savings at ${place} held that on the day of your opening balance, and are in Rava Devi now.`
       : `Your shares at ${place} had cost that by then, with the cash beside them.`;
     EventBus.emit('Notification:Show', {
       tone: 'info',

@@ -61,7 +61,7 @@ const sinkingFund: Guide = {
     <p>Click <strong>New Fund</strong>, enter a name and a target, and press <strong>Create</strong>.</p>
     <h2>Put money in, or take it back</h2>
     <p>Open the menu of a fund and enter an amount. The money leaves your <a href="#docs/mainAccount">main account</a> and waits in the fund; what you return is free to spend again.</p>
-    <p>If it lies in your savings, withdraw it from <a href="#docs/restEasyReserve">Rava Devi</a> first. Linked savings follow by themselves once you move the money at your bank.</p>
+    <p>If it lies in your savings, withdraw it from <a href="#docs/restEasyReserve">Rava Devi</a> first. If those savings are linked, move it at your bank instead: Rava Devi follows by itself.</p>
     <h2>Spend it</h2>
     <p>Choose the fund when you <a href="#docs/manualEntry">add the payment</a>.</p>`,
 };
