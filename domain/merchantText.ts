@@ -34,7 +34,7 @@ export const TAKERS = 'paypal|klarna|sumup|zettle_?|stripe|google';
 const behindTaker = `(?:${TAKERS}) ?\\* ?`;
 /** Names one payment or branch, and no merchant: "Ref. JO221C3G2E34JLMT/13874", "JPM99b10924", "WEB ID: 1041866001". */
 const reference = new RegExp(
-  `(?<!\\w|${behindTaker})(?:ref[. #]{1,2}(?=\\S*\\d)[a-z\\d]{10,}(?:/\\d+)?|(?:(?:web|ppd|ccd|tel) id: ?|#)?(?=(?:[a-z/]{0,9}\\d){5})[a-z\\d/]+)(?: card \\d{4})?(?!\\w)`,
+  `(?<!\\w|${behindTaker})(?:ref[. #]{1,2}(?=\\S*\\d)[a-z\\d]{10,}(?:/\\d+)?|(?:(?:web|ppd|ccd|tel) id: ?|#)?(?:(?:\\d+-){1,3}\\d{5,}(?:-\\d+)*|(?=(?:[a-z/]{0,9}\\d){5})[a-z\\d/]+))(?: card \\d{4})?(?!\\w)`,
   'gi',
 );
 const longNumber = new RegExp(`(?<!\\w|${behindTaker})#?[a-z]?\\d{4,}(?!\\w)`, 'gi');

@@ -19,6 +19,7 @@ test.each([
   ['VIREMENT EN VOTRE FAVEUR DE MARIE BLANC', 'marie blanc'],
   ['AMZN MKTP UK*RT4GH2AB5', 'amzn mktp'],
   ['SPOTIFY P2F7B31D STOCKHOLM', 'spotify stockholm'],
+  ['EBAY O*12-11029-88712', 'ebay o'],
   ["PIZZA 4P'S", 'pizza 4ps'],
   ['JOHN LEWIS CARD 5544', 'john lewis card'],
   ['TRANSFER TO A JONES', 'a jones'],
