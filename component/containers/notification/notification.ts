@@ -1,3 +1,4 @@
+import { Modal } from '#containers/shared-ui/modal';
 import { Container } from '#core/containers/container';
 import { EventBus, type Remover } from '#core/eventBus';
 import { getStored } from '#core/state/storage';
@@ -113,6 +114,7 @@ export class Notification extends Container {
     if (!entry?.destination) return;
     this.dismissEntry(id);
     EventBus.emit('Notification:CloseHistory');
+    Modal.clearTheWay();
     EventBus.emit(destinations[entry.destination], sourceIds(entry.sourceKey));
   }
 
