@@ -84,7 +84,9 @@ export class BankRecovery {
 
   /** The notice has often gone before the user is back from the bank's page. Whoever says "Later" is asked again with the next start. */
   private async askOnceIdle(): Promise<void> {
-    while (isUserBusy()) await pause(lookMs);
+    // At once, the second click of a double one would answer for the next bank.
+    do await pause(lookMs);
+    while (isUserBusy());
     if (this.deferredRecoveries.size === 0) this.showBankRecoveryPrompt();
   }
 
