@@ -1,3 +1,4 @@
+import { rememberedText } from '../remembered';
 import type { CreditAction, LedgerKind } from './entry';
 
 /*
@@ -38,15 +39,13 @@ export function mentions(text: string, name: string | null): boolean {
 }
 
 /** A text by its words, as they compare. */
-export function wordsOf(text: string): string[] {
-  return (
-    text
-      .toLowerCase()
-      .normalize('NFKD')
-      .replace(/['’]|\p{M}/gu, '')
-      // Most people call it so, and the bank itself never does.
-      .replace(/\bamerican\s+express\b/g, 'amex')
-      .split(/[^\p{L}\p{N}]+/u)
-      .filter(Boolean)
-  );
-}
+export const wordsOf = rememberedText((text): readonly string[] =>
+  text
+    .toLowerCase()
+    .normalize('NFKD')
+    .replace(/['’]|\p{M}/gu, '')
+    // Most people call it so, and the bank itself never does.
+    .replace(/\bamerican\s+express\b/g, 'amex')
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter(Boolean),
+);

@@ -2,6 +2,7 @@ import { payeeWords } from '#domain/catalogue/payeeWords';
 import { shopsCard } from '#domain/ledger/cardMovements';
 import { longestMerchantName } from '#domain/merchants';
 import { MEANS, TAKERS, tidyMerchantText } from '#domain/merchantText';
+import { rememberedText } from '#domain/remembered';
 
 /** A cheque's own number and kind say nothing of whom it pays. */
 const CHEQUE = /^(?:ch[eè]que|check|chq|scheck)(?: (?:no|nr|n|paid|in|deposit|\d+))*$/;
@@ -9,27 +10,14 @@ const CHEQUE = /^(?:ch[eè]que|check|chq|scheck)(?: (?:no|nr|n|paid|in|deposit|\
 /** "PAYPAL *9922ABC" */
 const TAKEN = new RegExp(`^(?:${TAKERS}) *\\*`, 'i');
 
-const MOST_KNOWN = 10_000;
-/** The rows around each payment are compared by their names, and these are mostly the same. */
-const knownKeys = new Map<string, string>();
-
 /** Names a payee, whichever bank or file tells of it. Empty where nobody is named. */
-export function payeeKey(counterparty: string): string {
-  const known = knownKeys.get(counterparty);
-  if (known !== undefined) return known;
-  const key = readKey(counterparty);
-  if (knownKeys.size === MOST_KNOWN) knownKeys.clear();
-  knownKeys.set(counterparty, key);
-  return key;
-}
-
-function readKey(counterparty: string): string {
+export const payeeKey = rememberedText((counterparty) => {
   const text = tidyMerchantText(counterparty.slice(0, longestMerchantName));
   const words = TAKEN.test(text) ? text.split('*').flatMap(payeeWords) : payeeWords(text);
   const key = words.join(' ').replace(MEANS, '');
   if (CHEQUE.test(key) || !/\p{L}/u.test(key)) return '';
   return shopsCard.test(text) ? `${key} card` : key;
-}
+});
 
 /** "TRANSFER 00123" only says how somebody was paid. */
 export const namesSomebody = (key: string): boolean => `${key} `.replace(MEANS, '').trim() !== '';

@@ -151,11 +151,12 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
                           AND role IS NULL AND other.day = entry.day AND abs(amount) - other.pence = entry.pence)) AS isRest
        FROM (SELECT ledger_entries.*, ifnull(ledger_spreads.pence, ledger_entries.pence) AS total,
                     -- Nothing is bought after it was booked, but people type it the next morning.
-                    day <= @nextDay AND @hasAmount AND abs(ledger_entries.pence - @pence) < @mayBeOffBy
+                    day BETWEEN @from AND @nextDay AND @hasAmount AND abs(ledger_entries.pence - @pence) < @mayBeOffBy
                       AND ledger_entries.pence NOT IN (@pence, @pendingPence) AND ledger IN ('Spending', 'Income') AND spread_id IS NULL AS isRounded,
                     spread_id IS NOT NULL AND @hasAmount AND abs(ledger_entries.pence - @pence) <= 1 AS isInstalment
              FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
-             WHERE ledger_entries.user_id = @userId AND day BETWEEN @monthBefore AND @monthAfter) AS entry
+             WHERE ledger_entries.user_id = @userId AND day BETWEEN @monthBefore AND @monthAfter
+               AND (day BETWEEN @from AND @billsTo OR spread_id IS NOT NULL OR loan_id IS NOT NULL)) AS entry
        WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR total IN (@pence, @pendingPence)
                                     -- Files know each sum.
                                     OR (isRounded AND NOT EXISTS (SELECT 1 FROM file_payments WHERE entry_id = entry.id)))
