@@ -34,6 +34,7 @@ export class BankRecovery {
   private readonly deferredRecoveries = new Set<string>();
   private recoveryConnection: RecoverableConnection | null = null;
   private recoverySaving = false;
+  private looks = 0;
   private readonly modal = new Modal({
     id: 'bankRecoveryPopup',
     closeButtonId: 'bankRecoveryLater',
@@ -84,10 +85,11 @@ export class BankRecovery {
 
   /** The notice has often gone before the user is back from the bank's page. Whoever says "Later" is asked again with the next start. */
   private async askOnceIdle(): Promise<void> {
-    // At once, the second click of a double one would answer for the next bank.
+    const look = (this.looks += 1);
+    // At once, or from an earlier look, the next bank's question would take the second click of a double one.
     do await pause(lookMs);
     while (isUserBusy());
-    if (this.deferredRecoveries.size === 0) this.showBankRecoveryPrompt();
+    if (look === this.looks && this.deferredRecoveries.size === 0) this.showBankRecoveryPrompt();
   }
 
   /** Of this connection, or of the first that has missed something. */

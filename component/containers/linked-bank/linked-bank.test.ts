@@ -184,17 +184,30 @@ test('what was missed is offered until the user has chosen', async () => {
   await vi.waitFor(() => expect(document.querySelector('.recoverBankActivity')).toBeNull());
 });
 
-test('once the settings are closed, the user is asked what becomes of missed days, until "Later"', async () => {
-  server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'], recovery: { fromDate: '2025-03-05', accountId: 'a1' } }];
+test('once the settings are closed, the user is asked what becomes of missed days, one bank after the other, until "Later"', async () => {
+  const recovery = { fromDate: '2025-03-05', accountId: 'a1' };
+  server.connected = ids.map((connectionId) => ({ connectionId, ...monzo, id: ['a1'], recovery }));
   const isAsked = () => !element('bankRecoveryPopup').inert;
+  const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
   EventBus.emit('Realtime:BanksChanged');
-  await vi.waitFor(() => expect(shown).toHaveLength(1));
+  await vi.waitFor(() => expect(shown).toHaveLength(2));
   expect(isAsked()).toBe(false);
   element('closeSettingsSideBar').click();
   await vi.waitFor(() => expect(isAsked()).toBe(true), 3000);
+  for (let news = 0; news < 4; news += 1) {
+    EventBus.emit('Realtime:BanksChanged');
+    await wait(200);
+  }
+  server.connected = server.connected.slice(1);
+  element('bankRecoveryImport').click();
+  await vi.waitFor(() => expect(isAsked()).toBe(false));
+  await wait(250);
+  expect(isAsked(), 'the second click of a double one finds no other question').toBe(false);
+  await vi.waitFor(() => expect(isAsked()).toBe(true), 3000);
   element('bankRecoveryLater').click();
+  shown.length = 0;
   EventBus.emit('Realtime:BanksChanged');
-  await vi.waitFor(() => expect(shown).toHaveLength(2));
+  await vi.waitFor(() => expect(shown).toHaveLength(1));
   expect(isAsked()).toBe(false);
 });
 
