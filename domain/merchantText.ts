@@ -34,7 +34,7 @@ export const TAKERS = 'paypal|klarna|sumup|zettle_?|stripe|google';
 const behindTaker = `(?:${TAKERS}) ?\\* ?`;
 /** Names one payment or branch, and no merchant: "Ref. JO221C3G2E34JLMT/13874", "JPM99b10924", "WEB ID: 1041866001". */
 const reference = new RegExp(
-  `(?<!\\w|${behindTaker})(?:ref[. #]{1,2}(?=\\S*\\d)[a-z\\d]{10,}(?:/\\d+)?|(?:(?:web|ppd|ccd|tel) id: ?|#)?(?:(?:\\d+-){1,3}\\d{5,}(?:-\\d+)*|(?=(?:[a-z/]{0,9}\\d){5})[a-z\\d/]+))(?: card \\d{4})?(?!\\w)`,
+  `(?<!\\w|${behindTaker})(?:ref[. #]{1,2}(?=\\S*\\d)[a-z\\d]{10,}(?:/\\d+)?|(?:(?:web|ppd|ccd|tel) id: ?|#)?(?:(?:\\d+-){1,3}\\d{4,}(?:-\\d+)*|(?=(?:[a-z/]{0,9}\\d){5})[a-z\\d/]+))(?: card \\d{4})?(?!\\w)`,
   'gi',
 );
 const longNumber = new RegExp(`(?<!\\w|${behindTaker})#?[a-z]?\\d{4,}(?!\\w)`, 'gi');
@@ -53,7 +53,7 @@ const links = 'a c|a favor de|an|authorized|con|de|emis|en votre faveur|en|envia
 export const MEANS = new RegExp(`^(?:${ways})(?:(?<!to|from)[ -](?:${ways}|${links}))*[ -](?!-)`, 'i');
 
 /** Nobody's name: only with the words in front does it say what happened, as in "TRANSFER TO SAVINGS" or "DEBIT CARD FEE". */
-const ownMoney = /^(?:savings?|current|checking|credit card|account|fees?|livret|compte|tagesgeld|\w*konto|cuenta)(?!\w)/i;
+const ownMoney = /^(?:sav(?:ings?)?|current|checking|chk|credit card|account|fees?|livret|compte|tagesgeld|\w*konto|cuenta)(?!\w)/i;
 
 /**
  * Some banks write the day, the card's number and the sum into the merchant's text, as in "1234 28DEC26 CD , COSTA", where
