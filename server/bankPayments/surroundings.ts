@@ -150,8 +150,9 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
                         WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payee AND entry_id IS NOT NULL
                           AND role IS NULL AND other.day = entry.day AND abs(amount) - other.pence = entry.pence)) AS isRest
        FROM (SELECT ledger_entries.*, ifnull(ledger_spreads.pence, ledger_entries.pence) AS total,
-                    -- Nothing is bought after it was booked, but people type it the next morning.
-                    day BETWEEN @from AND @nextDay AND @hasAmount AND abs(ledger_entries.pence - @pence) < @mayBeOffBy
+                    -- Nothing is bought after it was booked, but people type it the next morning, and whole sums even later.
+                    day BETWEEN @from AND @to AND @hasAmount AND abs(ledger_entries.pence - @pence) < @mayBeOffBy
+                      AND (day <= @nextDay OR (ledger_entries.pence % ${WHOLE} = 0 AND abs(ledger_entries.pence - @pence) < ${WHOLE}))
                       AND ledger_entries.pence NOT IN (@pence, @pendingPence) AND ledger IN ('Spending', 'Income') AND spread_id IS NULL AS isRounded,
                     spread_id IS NOT NULL AND @hasAmount AND abs(ledger_entries.pence - @pence) <= 1 AS isInstalment
              FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
