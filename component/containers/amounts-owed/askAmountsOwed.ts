@@ -1,6 +1,5 @@
-import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
+import { untilUserIsFree } from '#containers/shared-ui/unfinished/userBusy';
 import { EventBus } from '#core/eventBus';
-import { pause } from '#core/motion/motion';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { addDays, dayOf } from '#domain/dates';
@@ -8,7 +7,6 @@ import { owedOnCard } from '#domain/ledger/cardDebt';
 import { isAmountOwed } from '#domain/ledger/entry';
 import { findOpeningDay } from '#domain/ledger/openingBalance';
 
-const lookMs = 1000;
 const newForDays = 7;
 /** Then the history of notifications keeps it. */
 const shownMs = 30_000;
@@ -17,7 +15,7 @@ const shownMs = 30_000;
 export async function askAmountsOwed(): Promise<void> {
   const isAsked = () => UserState.CARDS.CREDIT.some(isUntold);
   if (!isAsked()) return;
-  while (isUserBusy()) await pause(lookMs);
+  await untilUserIsFree();
   if (!isAsked()) return;
   EventBus.emit('Notification:Show', {
     tone: 'info',

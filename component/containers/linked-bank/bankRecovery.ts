@@ -1,5 +1,5 @@
 import { Modal } from '#containers/shared-ui/modal';
-import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
+import { untilUserIsFree } from '#containers/shared-ui/unfinished/userBusy';
 import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
 import { pause } from '#core/motion/motion';
@@ -10,7 +10,7 @@ import { appendError } from './connectionRequest';
 
 type RecoverableConnection = BankConnection & { recovery: Recovery };
 
-const lookMs = 1000;
+const secondClickMs = 1000;
 const choices: readonly RecoveryChoice[] = ['import', 'review', 'ignore'];
 const saveFailed = 'Your choice could not be saved. Missed transactions are still waiting. Try again.';
 const longDate = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' });
@@ -87,8 +87,8 @@ export class BankRecovery {
   private async askOnceIdle(): Promise<void> {
     const look = (this.looks += 1);
     // At once, or from an earlier look, the next bank's question would take the second click of a double one.
-    do await pause(lookMs);
-    while (isUserBusy());
+    await pause(secondClickMs);
+    await untilUserIsFree();
     if (look === this.looks && this.deferredRecoveries.size === 0) this.showBankRecoveryPrompt();
   }
 

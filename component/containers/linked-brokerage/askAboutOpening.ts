@@ -1,9 +1,8 @@
-import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
+import { untilUserIsFree } from '#containers/shared-ui/unfinished/userBusy';
 import { formatMoney } from '#core/amounts';
 import { EventBus } from '#core/eventBus';
 import { pause } from '#core/motion/motion';
 
-const lookMs = 1000;
 /** Then the history of notifications keeps it. */
 const shownMs = 30_000;
 
@@ -23,7 +22,7 @@ export async function askAboutOpening(): Promise<void> {
   const look = (looks += 1);
   // The newest first: of the others the notifications mostly know already.
   for (const { place, amount, reserveId } of places().toReversed()) {
-    while (isUserBusy()) await pause(lookMs);
+    await untilUserIsFree();
     if (look !== looks) return;
     const held = reserveId
       ? `Your savings at ${place} held that on the day of your opening balance, and are in Rava Devi now.`

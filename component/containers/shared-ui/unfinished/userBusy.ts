@@ -1,9 +1,11 @@
 import { EditedRow } from '#containers/transaction/editing/editedRow';
 import { isEditingField } from '#core/elements/field';
+import { pause } from '#core/motion/motion';
 import { isTourActive } from '#core/service/tourGate';
 import { isChanging } from '#core/state/fresh';
 import { RESOURCE_NAMES } from '#domain/resources';
 
+const lookMs = 1000;
 /** A dialog counts from the moment it opens, while it can't be seen yet: otherwise another one would open over it. */
 const openDialog = '.dialog-backdrop[aria-hidden="false"]';
 const covers = '#settingsContainer, #productTourContainer';
@@ -26,4 +28,9 @@ export function isUserBusy(): boolean {
     document.querySelector(`loader-container, ${openDialog}`) !== null ||
     [...document.querySelectorAll(`${covers}, ${typedFields}`)].some(isShown)
   );
+}
+
+/** For what asks of its own accord. */
+export async function untilUserIsFree(): Promise<void> {
+  while (isUserBusy()) await pause(lookMs);
 }
