@@ -39,8 +39,6 @@ export interface TypedRow {
   isInstalment: boolean;
   /** Another payment of its day and payee is missing just as much in its row: somebody has split that in two. */
   isRest: boolean;
-  /** Its whole sum is near the payment's, and not the same. */
-  isRounded: boolean;
 }
 
 /** A row of which money may have come back, and what was paid at first. */
@@ -103,8 +101,7 @@ export function readSurroundings(household: Household, record: BankRecord, at = 
   const isForeign = record.currency !== household.currency;
   const suggestion = suggest(household, record);
   const account = accounts.get(record.accountId);
-  const all = readTyped(household, record).filter((row) => !isRowApart(row));
-  const rows = all.filter(({ isRounded }) => !isRounded);
+  const rows = readTyped(household, record).filter((row) => !isRowApart(row));
   const isAlike = (row: TypedRow) => isOfAccount(row, account, suggestion) && isOfKind(row, account, record, suggestion);
   return {
     record,
@@ -114,7 +111,7 @@ export function readSurroundings(household: Household, record: BankRecord, at = 
     records: [...records.values()].filter((each) => !isApart(each)),
     apart: [...records.values()].filter(isApart),
     typed: rows.filter(isAlike),
-    rounded: all.filter((row) => row.isRounded && isAlike(row)),
+    rounded: readRounded(household, record).filter((row) => !isRowApart(row) && isAlike(row)),
     spentBills: suggestion.classification.ledger === 'CreditRepay' ? rows.filter((row) => paysCard(household, row, record)) : [],
     purchases: record.amount > 0 && !isForeign ? readPurchases(household, record).filter((row) => !isRowApart(row)) : [],
     usualPartner: readPartner(household, record),
@@ -132,41 +129,36 @@ const ADDED_WHILE_PENDING = `INDEXED BY bank_records_gone WHERE ${USABLE} AND ac
 const OTHER_SIDES = `INDEXED BY bank_records_by_amount WHERE ${USABLE} AND amount = -@amount AND account_id != @accountId
                      AND NOT ${HAS_BOTH_SIDES}`;
 
+/** Of the ledger's own rows: neither a bank nor a brokerage has told of them. */
+const IS_FREE = `
+  brokerage IS NULL AND lower(category) != 'baseline'
+  AND NOT EXISTS (SELECT 1 FROM bank_records WHERE entry_id = entry.id)
+  AND NOT EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = entry.id)`;
+
 /**
  * Rows of the same sum, side and card that no bank record belongs to. For a purchase paid off over months a bank tells of
  * the whole sum, which the first row stands for, or of each month's part.
  */
 function readTyped({ store, userId, currency }: Household, record: BankRecord): TypedRow[] {
-  const days = [record.valuedOn, record.bookedOn, ledgerDay(record)];
-  const [first, last] = [Math.min(...days), Math.max(...days)];
+  const [first, last] = spanOf(record);
   // The amount of a payment abroad is known to the user alone: there the name has to do.
   const hasAmount = record.currency === currency;
   const rows = statementOf(
     store,
     `SELECT id, ledger, day, iif(isInstalment, pence, total) AS pence, name, card, action, isInstalment,
-            isRounded,
-            iif(isRounded, 0,
-                EXISTS (SELECT 1 FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries AS other ON other.id = entry_id
-                        WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payee AND entry_id IS NOT NULL
-                          AND role IS NULL AND other.day = entry.day AND abs(amount) - other.pence = entry.pence)) AS isRest
+            EXISTS (SELECT 1 FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries AS other ON other.id = entry_id
+                    WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payee AND entry_id IS NOT NULL
+                      AND role IS NULL AND other.day = entry.day AND abs(amount) - other.pence = entry.pence) AS isRest
        FROM (SELECT ledger_entries.*, ifnull(ledger_spreads.pence, ledger_entries.pence) AS total,
-                    -- Nothing is bought after it was booked, but people type it the next morning, and whole sums even later.
-                    day BETWEEN @from AND @to AND @hasAmount AND abs(ledger_entries.pence - @pence) < @mayBeOffBy
-                      AND (day <= @nextDay OR (ledger_entries.pence % ${WHOLE} = 0 AND abs(ledger_entries.pence - @pence) < ${WHOLE}))
-                      AND ledger_entries.pence NOT IN (@pence, @pendingPence) AND ledger IN ('Spending', 'Income') AND spread_id IS NULL AS isRounded,
                     spread_id IS NOT NULL AND @hasAmount AND abs(ledger_entries.pence - @pence) <= 1 AS isInstalment
              FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
              WHERE ledger_entries.user_id = @userId AND day BETWEEN @monthBefore AND @monthAfter
                AND (day BETWEEN @from AND @billsTo OR spread_id IS NOT NULL OR loan_id IS NOT NULL)) AS entry
-       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR total IN (@pence, @pendingPence)
-                                    -- Files know each sum.
-                                    OR (isRounded AND NOT EXISTS (SELECT 1 FROM file_payments WHERE entry_id = entry.id)))
+       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR total IN (@pence, @pendingPence))
                                -- A loan's payment is typed for its month, and collected on another day of that. A bill reaches
                                -- its card some days after it was paid, and that day may stand in the ledger.
                                AND (day BETWEEN @from AND iif(ledger = 'CreditRepay', @billsTo, @to) OR loan_id IS NOT NULL)))
-         AND brokerage IS NULL AND lower(category) != 'baseline'
-         AND NOT EXISTS (SELECT 1 FROM bank_records WHERE entry_id = entry.id)
-         AND NOT EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = entry.id)
+         AND ${IS_FREE}
          -- The bank has told of the whole purchase at once.
          AND NOT (isInstalment AND EXISTS (SELECT 1 FROM ledger_entries AS other JOIN bank_records ON entry_id = other.id
                                            WHERE other.spread_id = entry.spread_id AND abs(amount) = total))`,
@@ -175,8 +167,6 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
     accountId: record.accountId,
     payee: record.payeeKey,
     pence: Math.abs(record.amount),
-    mayBeOffBy: mayBeOffBy(Math.abs(record.amount)),
-    nextDay: addDays(record.bookedOn, 1),
     pendingPence: Math.abs(record.pendingAmount ?? record.amount),
     hasAmount: hasAmount ? 1 : 0,
     from: addDays(first, -TYPED_BEFORE_DAYS),
@@ -184,8 +174,33 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
     billsTo: addDays(last, TYPED_BEFORE_DAYS),
     monthBefore: addDays(first, -HALF_A_MONTH),
     monthAfter: addDays(last, HALF_A_MONTH),
-  }) as (TypedRow & { action: CreditAction | null })[];
+  }) as TypedRow[];
   return hasAmount ? rows : rows.filter(({ name }) => payeeKey(name) === record.payeeKey);
+}
+
+/** Purchases and income of about the same sum. Files know each sum, and of a payment abroad only the user does. */
+function readRounded({ store, userId, currency }: Household, record: BankRecord): TypedRow[] {
+  if (record.currency !== currency) return [];
+  const [first, last] = spanOf(record);
+  const pence = Math.abs(record.amount);
+  return statementOf(
+    store,
+    `SELECT id, ledger, day, pence, name, card, action, 0 AS isInstalment, 0 AS isRest FROM ledger_entries AS entry
+       WHERE user_id = @userId AND day BETWEEN @from AND @to
+         AND abs(pence - @pence) < @mayBeOffBy AND pence NOT IN (@pence, @pendingPence)
+         -- Nothing is bought after it was booked, but people type it the next morning, and whole sums even later.
+         AND (day <= @nextDay OR (pence % ${WHOLE} = 0 AND abs(pence - @pence) < ${WHOLE}))
+         AND ledger IN ('Spending', 'Income') AND spread_id IS NULL AND ${IS_FREE}
+         AND NOT EXISTS (SELECT 1 FROM file_payments WHERE entry_id = entry.id)`,
+  ).all({
+    userId,
+    pence,
+    pendingPence: Math.abs(record.pendingAmount ?? record.amount),
+    mayBeOffBy: mayBeOffBy(pence),
+    nextDay: addDays(record.bookedOn, 1),
+    from: addDays(first, -TYPED_BEFORE_DAYS),
+    to: addDays(last, TYPED_AFTER_DAYS),
+  }) as TypedRow[];
 }
 
 /** A card's bill may stand in the ledger as spending with another card, named like the bank that got it. */
@@ -255,9 +270,16 @@ function readPartner({ store, userId }: Household, { payeeKey, amount, accountId
   return (partner as string | undefined) ?? null;
 }
 
+/** The days that a bank may mean. */
+const datesOf = (record: BankRecord): readonly Day[] => [record.valuedOn, record.bookedOn, ledgerDay(record)];
+
+function spanOf(record: BankRecord): [first: Day, last: Day] {
+  const dates = datesOf(record);
+  return [Math.min(...dates), Math.max(...dates)];
+}
+
 export function daysApart({ day }: TypedRow, record: BankRecord): number {
-  const dates = [record.valuedOn, record.bookedOn, ledgerDay(record)];
-  return Math.min(...dates.map((date) => Math.abs(daysBetween(day, date))));
+  return Math.min(...datesOf(record).map((date) => Math.abs(daysBetween(day, date))));
 }
 
 /** Of two payments the nearer one is meant: a day says as much as a pound. */
