@@ -64,6 +64,18 @@ test('payments of a file that were typed before are found, each row for one of t
   ).toEqual([1, 2, 3]);
 });
 
+test('what was typed to the penny before a file begins is none of its payments', async () => {
+  const { type, known } = openLedger();
+  await type('spending', '01/03', 5.2, { name: 'Pret' });
+  await type('spending', '01/03', 41, { name: 'Tesco' });
+  const file: Row[] = [
+    ['Spending', '02/03', 4.95, 'PRET A MANGER'],
+    ['Spending', '02/03', 41.37, 'TESCO STORES'],
+  ];
+  expect(await known(...file)).toEqual([undefined, false]);
+  expect(await known(['Spending', '01/03', 9.99], ...file), 'its day is in the file').toEqual([undefined, false, false]);
+});
+
 test('a purchase typed in instalments answers to each of them, a penny more or less', async () => {
   const { type, find } = openLedger();
   await type('spending', '08/03', 900, { isDpa: '2' });

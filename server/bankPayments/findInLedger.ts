@@ -11,7 +11,7 @@ import { rowOf } from './ledgerRows';
 import { areSides, findTypedRows } from './matchers';
 import { payeeKey } from './payees';
 import { suggest } from './suggest';
-import { daysApart, distanceFrom, isAbout, mayBeMeant, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
+import { daysApart, distanceFrom, isAbout, isWhole, mayBeMeant, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
 
 /** A file may date a payment by its booking, or by the day for which it counts. */
 const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
@@ -67,7 +67,7 @@ export function findInLedger(
   const rows = looks.flatMap((look) => findRows(look, days, toldOf));
   file.match(rows.filter(({ isSure }) => isSure));
   file.match(rows.filter(({ isLikely }) => isLikely));
-  file.match(looks.flatMap(findRounded));
+  file.match(looks.flatMap((look) => findRounded(look, days)));
   file.match(rows);
   file.match(looks.flatMap((look) => findOtherSides(household, look)));
   return file.found;
@@ -154,10 +154,14 @@ function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => re
   });
 }
 
-/** Rows with its name and about its sum, the nearest first. What a file has told of has its whole sum. */
-function findRounded({ one, around }: Look): Candidate[] {
-  const named = around.rounded.filter((row) => mayBeMeant(row, around));
-  return named.map((row) => ({ one, other: row.id, distance: distanceFrom(row, one) }));
+/**
+ * Rows with its name and about its sum, the nearest first. What was typed to the penny before the file begins is none of them: its
+ * payment mostly stands in the file before, which may never be read.
+ */
+function findRounded({ one, around }: Look, { first }: Days): Candidate[] {
+  return around.rounded
+    .filter((row) => mayBeMeant(row, around) && (row.day >= first || isWhole(row)))
+    .map((row) => ({ one, other: row.id, distance: distanceFrom(row, one) }));
 }
 
 /**

@@ -287,6 +287,8 @@ export function distanceFrom(row: TypedRow, record: BankRecord): number {
   return daysApart(row, record) + Math.abs(row.pence - Math.abs(record.amount)) / WHOLE;
 }
 
+export const isWhole = ({ pence }: TypedRow): boolean => pence % WHOLE === 0;
+
 export function isNamedAlike(
   row: TypedRow,
   { record, suggestion: { classification } }: Pick<Surroundings, 'record' | 'suggestion'>,
