@@ -76,6 +76,27 @@ test('what was typed to the penny before a file begins is none of its payments',
   expect(await known(['Spending', '01/03', 9.99], ...file), 'its day is in the file').toEqual([undefined, false, false]);
 });
 
+test('what was typed as a round sum is asked about, whatever it is called', async () => {
+  const { type, known } = openLedger();
+  await type('spending', '03/03', 6, { name: 'Coffee' });
+  await type('spending', '03/03', 46, { name: 'Tesco' });
+  await type('spending', '03/03', 20, { name: 'M&S' });
+  await type('credit', '20/03', 203, { card: 'Visa', action: 'repayment' });
+  await type('income', '24/03', 2400, { name: 'Salary' });
+  await type('spending', '26/03', 50, { name: 'Petrol' });
+  expect(
+    await known(
+      ['Spending', '04/03', 5.75, 'OLD MILL'],
+      ['Spending', '04/03', 46.37, 'OLD MILL'], // Tesco is another shop
+      ['Spending', '04/03', 19.5, 'MARKS&SPENCER PLC', 'Giro', { merchant: 'Marks & Spencer' }],
+      paid('21/03', 202.64),
+      ['Income', '24/03', 2512.67, 'NHS TRUST'], // more than the last digit
+      ['Income', '24/03', 2412.67, 'NHS TRUST'],
+      ['Spending', '26/03', 48.77, 'OLD MILL'],
+    ),
+  ).toEqual([false, undefined, false, false, undefined, false, false]);
+});
+
 test('a purchase typed in instalments answers to each of them, a penny more or less', async () => {
   const { type, find } = openLedger();
   await type('spending', '08/03', 900, { isDpa: '2' });

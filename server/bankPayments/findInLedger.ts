@@ -11,7 +11,17 @@ import { rowOf } from './ledgerRows';
 import { areSides, findTypedRows } from './matchers';
 import { payeeKey } from './payees';
 import { suggest } from './suggest';
-import { daysApart, distanceFrom, isAbout, isWhole, mayBeMeant, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
+import {
+  daysApart,
+  distanceFrom,
+  isAbout,
+  isWhole,
+  mayBeMeant,
+  mayBeRounded,
+  readSurroundings,
+  type Surroundings,
+  type TypedRow,
+} from './surroundings';
 
 /** A file may date a payment by its booking, or by the day for which it counts. */
 const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
@@ -38,6 +48,8 @@ interface Candidate extends Pair {
   one: FileRecord;
   /** By its words, too: nobody needs to be asked. */
   isSure?: boolean;
+  /** The row has only about its sum. */
+  isRounded?: boolean;
   /** It is the same one, but not in the ledger: the file is to bring it. */
   comesIn?: boolean;
 }
@@ -67,9 +79,11 @@ export function findInLedger(
   const rows = looks.flatMap((look) => findRows(look, days, toldOf));
   file.match(rows.filter(({ isSure }) => isSure));
   file.match(rows.filter(({ isLikely }) => isLikely));
-  file.match(looks.flatMap((look) => findRounded(look, days)));
+  const rounded = looks.flatMap((look) => findRounded(look, days));
+  file.match(rounded.filter(({ isLikely }) => isLikely));
   file.match(rows);
   file.match(looks.flatMap((look) => findOtherSides(household, look)));
+  file.match(rounded);
   return file.found;
 }
 
@@ -110,12 +124,12 @@ class FilePayments {
   /** Gives each a record or a row of its own, as far as there are any left. */
   match(candidates: readonly Candidate[]): void {
     const free = candidates.filter(({ one, other }) => this.open.has(one) && !this.taken.has(other));
-    for (const { one, other, comesIn, isSure = false } of pairUp(free)) {
+    for (const { one, other, comesIn, isSure = false, isRounded = false } of pairUp(free)) {
       this.taken.add(other);
       if (comesIn) continue;
       // A card's bill is told by both accounts, and by the card's own bank.
       const isBill = one.payment.ledger === 'CreditRepay';
-      this.found.set(one.payment, { entryId: typeof other === 'number' ? other : null, isSure: isSure || isBill });
+      this.found.set(one.payment, { entryId: typeof other === 'number' ? other : null, isSure: isSure || (isBill && !isRounded) });
       this.open.delete(one);
     }
   }
@@ -155,13 +169,13 @@ function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => re
 }
 
 /**
- * Rows with its name and about its sum, the nearest first. What was typed to the penny before the file begins is none of them: its
- * payment mostly stands in the file before, which may never be read.
+ * Rows with about its sum, the nearest first. What was typed to the penny before the file begins is none of them: its payment mostly
+ * stands in the file before, which may never be read.
  */
-function findRounded({ one, around }: Look, { first }: Days): Candidate[] {
+function findRounded({ one, around }: Look, days: Days): RowCandidate[] {
   return around.rounded
-    .filter((row) => mayBeMeant(row, around) && (row.day >= first || isWhole(row)))
-    .map((row) => ({ one, other: row.id, distance: distanceFrom(row, one) }));
+    .filter((row) => mayStandFor(row, one, [], days) && mayBeRounded(row, around) && (row.day >= days.first || isWhole(row)))
+    .map((row) => ({ one, other: row.id, distance: distanceFrom(row, one), isLikely: mayBeMeant(row, around), isRounded: true }));
 }
 
 /**

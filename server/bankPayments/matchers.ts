@@ -7,7 +7,7 @@ import { ledgerDay, type BankQuestion, type BankRecord } from './bankRecord';
 import { LONGEST_PENDING_DAYS, SETTLES_WITHIN_DAYS, USUAL_CHANGE } from './compareRecords';
 import { fateOf } from './fate';
 import type { HouseholdAccount } from './household';
-import { daysApart, distanceFrom, isAbout, isNamedAlike, mayBeMeant, type Surroundings, type TypedRow } from './surroundings';
+import { daysApart, distanceFrom, isAbout, isNamedAlike, mayBeRounded, type Surroundings, type TypedRow } from './surroundings';
 
 /** Money that leaves one account reaches the other within so many days. */
 const TRAVELS_DAYS = 5;
@@ -92,14 +92,16 @@ export function findTypedRows(around: Surroundings): Match[] {
     .filter(({ distance }) => distance <= within);
 }
 
-/** Rows of its name and days with about its sum, as far as they aren't another payment's: each of several has one of its own. */
+/** Rows of its days with about its sum, as far as they aren't another payment's: each of several has one of its own. */
 function findRounded(around: Surroundings): readonly TypedRow[] {
-  const { record, records, rounded } = around;
+  const { record, records, rounded, suggestion } = around;
   const others = records.filter((other) => isSameAccount(record, other) && other.payeeKey === record.payeeKey && other.entryId === null);
-  const isNear = (row: TypedRow, one: BankRecord) => daysApart(row, one) <= CERTAIN_WITHIN_DAYS && isAbout(row.pence, Math.abs(one.amount));
-  const named = rounded.filter((row) => mayBeMeant(row, around));
+  const mayBe = (row: TypedRow, one: BankRecord) =>
+    daysApart(row, one) <= CERTAIN_WITHIN_DAYS &&
+    isAbout(row.pence, Math.abs(one.amount)) &&
+    mayBeRounded(row, { record: one, suggestion });
   const pairs = [...others, record].flatMap((one) =>
-    named.filter((row) => isNear(row, one)).map((other) => ({ one, other, distance: distanceFrom(other, one) })),
+    rounded.filter((row) => mayBe(row, one)).map((other) => ({ one, other, distance: distanceFrom(other, one) })),
   );
   return pairUp(pairs).flatMap(({ one, other }) => (one === record ? other : []));
 }

@@ -44,11 +44,13 @@ test('nobody is asked about a row that has its payment, and of several payments 
   await whole.tell(-2499);
   const next = await begin('PureGym', '07/05/2026', 24.9);
   await next.tell(-2499);
-  const other = await begin('Gym shop');
+  const said = await begin('Gym');
+  await said.tell(-2499);
+  const other = await begin('Tesco');
   await other.tell(-2499);
   const dearer = await begin();
   await dearer.tell(-3400);
-  expect(await Promise.all([exact, two, both, later, morning, whole, next, other, dearer].map(({ asked }) => asked()))).toEqual([
-    0, 1, 2, 0, 1, 1, 0, 0, 0,
+  expect(await Promise.all([exact, two, both, later, morning, whole, next, said, other, dearer].map(({ asked }) => asked()))).toEqual([
+    0, 1, 2, 0, 1, 1, 0, 1, 0, 0,
   ]);
 });

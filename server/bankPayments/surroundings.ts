@@ -3,6 +3,7 @@ import { fitsPayment, mentions } from '#domain/ledger/bankPayments';
 import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
 import { statementOf } from '#server/core/database';
+import { Catalogue } from '#server/merchants/catalogue/catalogue';
 import { ledgerDay, selectRecords, type BankRecord } from './bankRecord';
 import { USUAL_CHANGE } from './compareRecords';
 import { sideOf, type Household, type HouseholdAccount } from './household';
@@ -178,7 +179,7 @@ function readTyped({ store, userId, currency }: Household, record: BankRecord): 
   return hasAmount ? rows : rows.filter(({ name }) => payeeKey(name) === record.payeeKey);
 }
 
-/** Purchases and income of about the same sum. Files know each sum, and of a payment abroad only the user does. */
+/** Rows of about the same sum. Files know each sum, and of a payment abroad only the user does. */
 function readRounded({ store, userId, currency }: Household, record: BankRecord): TypedRow[] {
   if (record.currency !== currency) return [];
   const [first, last] = spanOf(record);
@@ -190,7 +191,7 @@ function readRounded({ store, userId, currency }: Household, record: BankRecord)
          AND abs(pence - @pence) < @mayBeOffBy AND pence NOT IN (@pence, @pendingPence)
          -- Nothing is bought after it was booked, but people type it the next morning, and whole sums even later.
          AND (day <= @nextDay OR (pence % ${WHOLE} = 0 AND abs(pence - @pence) < ${WHOLE}))
-         AND ledger IN ('Spending', 'Income') AND spread_id IS NULL AND ${IS_FREE}
+         AND spread_id IS NULL AND ${IS_FREE}
          AND NOT EXISTS (SELECT 1 FROM file_payments WHERE entry_id = entry.id)`,
   ).all({
     userId,
@@ -303,3 +304,17 @@ export function isNamedAlike(
 export function mayBeMeant(row: TypedRow, around: Pick<Surroundings, 'record' | 'suggestion'>): boolean {
   return isNamedAlike(row, around) || mentions(around.record.counterparty, row.name);
 }
+
+/**
+ * Whether a row with about its sum may be this payment. Who leaves out the pence often types what was bought: so a round sum may be any
+ * payment, unless it names a known shop and another one was paid.
+ */
+export function mayBeRounded(row: TypedRow, around: Pick<Surroundings, 'record' | 'suggestion'>): boolean {
+  if (mayBeMeant(row, around)) return true;
+  const shop = Catalogue.named(row.name)?.hash;
+  const isOfShop = !shop || shop === Catalogue.named(around.suggestion.classification.merchant)?.hash;
+  return isOfShop && isWhole(row) && Math.abs(row.pence - Math.abs(around.record.amount)) < lastPlaceOf(row.pence);
+}
+
+/** What the last digit that isn't a nought stands for: "Coffee 6" is off by less than 1.00, "Salary 2400" by less than 100.00. */
+const lastPlaceOf = (pence: Pence): Pence => 10 ** /0*$/.exec(String(pence))![0].length;
