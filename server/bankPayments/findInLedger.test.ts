@@ -117,6 +117,16 @@ test('a month of equal fares, dated a working day later, is found whole', async 
   expect(await find(...later.map((date): Row => ['Spending', date, 3.9, 'TfL']))).toHaveLength(days.length);
 });
 
+test('of a month of equal coffees the one that nobody typed comes in, where the bank says their days', async () => {
+  const { type, find } = openLedger();
+  for (const day of ['02', '04', '09', '11', '13']) await type('spending', `${day}/03`, 3.2, { name: 'Small Batch' });
+  const told = ['02', '04', '06', '09', '11'].map((day): Row => {
+    const booked = String(Number(day) + 2).padStart(2, '0');
+    return ['Spending', `${booked}/03`, 3.2, `SMALL BATCH\tON ${day} MAR BCC`];
+  });
+  expect(await find(...told)).toEqual([0, 1, 3, 4]);
+});
+
 test('of two equal sums in a week each shop is told by its own', async () => {
   const { type, upload, find } = openLedger();
   await upload(['Spending', '02/03', 20, 'Boots'], ['Spending', '05/03', 20, 'Shell']);

@@ -1,5 +1,6 @@
 import type { ReviewedPayment } from '#domain/bulkImport';
 import { addDays, addMonths, daysBetween, parseDay, type Day } from '#domain/dates';
+import { saysDay } from '#domain/merchantText';
 import { toPence, type Pence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
 import { statementOf } from '#server/core/database';
@@ -50,6 +51,8 @@ interface Candidate extends Pair {
   isSure?: boolean;
   /** The row has only about its sum. */
   isRounded?: boolean;
+  /** The bank's text says the row's day. */
+  isOfSaidDay?: boolean;
   /** It is the same one, but not in the ledger: the file is to bring it. */
   comesIn?: boolean;
 }
@@ -123,6 +126,12 @@ class FilePayments {
 
   /** Gives each a record or a row of its own, as far as there are any left. */
   match(candidates: readonly Candidate[]): void {
+    // Of a month's equal coffees the one that nobody typed is to come in, and no other day's row is to stand for it.
+    this.pair(candidates.filter(({ isOfSaidDay }) => isOfSaidDay));
+    this.pair(candidates);
+  }
+
+  private pair(candidates: readonly Candidate[]): void {
     const free = candidates.filter(({ one, other }) => this.open.has(one) && !this.taken.has(other));
     for (const { one, other, comesIn, isSure = false, isRounded = false } of pairUp(free)) {
       this.taken.add(other);
@@ -164,7 +173,8 @@ function findRows({ one, around }: Look, days: Days, toldOf: (row: number) => re
     const otherSide = told.find((each) => isOtherSide(each, row, one));
     const isInOrder = !otherSide || daysBetween(otherSide.day, one.bookedOn) * Math.sign(one.amount) >= 0;
     const isLikely = one.payment.ledger === 'CreditRepay' ? isInOrder : mayBeMeant(row, around);
-    return [{ one, other: row.id, distance: placeInFile(row, days) + daysApart(row, one) / 100, isLikely, isSure }];
+    const isOfSaidDay = saysDay(one.payment.originalMerchant, row.day);
+    return [{ one, other: row.id, distance: placeInFile(row, days) + daysApart(row, one) / 100, isLikely, isSure, isOfSaidDay }];
   });
 }
 
