@@ -113,6 +113,22 @@ test('who links their bank after two weeks is asked about what they haven’t ty
   expect([await ada.main(), ada.broken()]).toEqual([1000 - 30.1 - 9 - 12 + 500 - 8, []]);
 });
 
+test('what a file brought from before the opening balance isn’t taken for later payments of the same sum', async () => {
+  const ada = await begin();
+  const row = { ledger: 'Spending', category: 'Home', region: 'United Kingdom', card: 'Monzo', merchant: 'GREGGS' };
+  const transactions = [{ ...row, amount: '4.50', date: '01/05/2026' }];
+  await ada.user.post('/api/bulk-import/transactions', { transactions, keepsBalance: true });
+  ada.pay('GREGGS', -450, 3);
+  // Too new for the file, and booked on the day of the next one, which she types.
+  ada.pay('GREGGS', -450, 0, { bookedOn: dayOf(new Date(2026, 4, 6)) });
+  ada.sleep(7);
+  for (const days of [5, 3, 0]) ada.pay('GREGGS', -450, days);
+  await ada.type('Greggs', 4.5, 5);
+  await ada.link();
+  await ada.recover('import');
+  expect([await ada.main(), await ada.waiting()]).toEqual([1000 - 3 * 4.5, []]);
+});
+
 test.each<[string, (ada: Ada) => Promise<unknown>, string | undefined]>([
   ['the card is chosen after the first reading', async (ada) => ada.choose(await ada.link(null), 'Monzo'), '2026-05-09'],
   ['the card is chosen before it', async (ada) => ada.link(), '2026-05-09'],

@@ -26,7 +26,7 @@ export function holdUntyped(context: ServerContext, userId: number, accountId: s
   if (store.prepare(COUNT_SINCE).run({ userId, accountId, since }).changes === 0) return;
   const held = store.prepare(HOLD).pluck().all(userId, accountId, since) as string[];
   if (held.length === 0) return;
-  joinTyped(work, held);
+  joinTyped(work, held, new Set(store.prepare(ROWS_OF_OLDER).pluck().all({ userId, accountId, since })));
   raise('banks');
 }
 
@@ -66,19 +66,24 @@ const HOLD = `
     AND (import_state IN ('baseline', 'held') OR (import_state = 'needs_review' AND opening = 'unsure'))
   RETURNING import_id`;
 
+/** Rows of payments that the opening balance holds: a file may have brought them. */
+const ROWS_OF_OLDER = `
+  SELECT ledger_entries.id FROM bank_records JOIN ledger_entries USING (user_id)
+  WHERE user_id = @userId AND account_id = @accountId AND import_state = 'baseline'
+    AND pence = abs(amount) AND day IN (valued_on, booked_on) AND day < @since`;
+
 /** More than any days apart: a row goes to a payment of its name first. */
 const OF_OTHER_NAME = 100;
 
 /** Each row of the same sum stands for one payment, whatever it is called: so nobody is asked about a year of their own typing. */
-function joinTyped(work: Work, held: readonly string[]): void {
+function joinTyped(work: Work, held: readonly string[], rowsOfOlder: ReadonlySet<unknown>): void {
   const records = selectRecords(work.context.store, 'WHERE import_id IN (SELECT value FROM json_each(?))', JSON.stringify(held));
-  const pairs = records.flatMap((one) => {
-    const around = readSurroundings(work.household, one);
-    return around.typed.map((row) => ({
-      one,
-      other: row.id,
-      distance: daysApart(row, one) + (mayBeMeant(row, around) ? 0 : OF_OTHER_NAME),
-    }));
-  });
+  const looks = records.map((one) => ({ one, around: readSurroundings(work.household, one) }));
+  const pairs = looks.flatMap(({ one, around }) =>
+    around.typed
+      .map((row) => ({ row, isMeant: mayBeMeant(row, around) }))
+      .filter(({ row }) => !rowsOfOlder.has(row.id))
+      .map(({ row, isMeant }) => ({ one, other: row.id, distance: daysApart(row, one) + (isMeant ? 0 : OF_OTHER_NAME) })),
+  );
   for (const { one, other } of pairUp(pairs)) attempt(work, () => link(work, one, other, { source: 'automatic', isTyped: true }));
 }
