@@ -113,6 +113,18 @@ test('who links their bank after two weeks is asked about what they haven’t ty
   expect([await ada.main(), ada.broken()]).toEqual([1000 - 30.1 - 9 - 12 + 500 - 8, []]);
 });
 
+test('what was typed for about the sum of one payment isn’t taken for another one of just that sum', async () => {
+  const ada = await begin();
+  ada.sleep(3);
+  ada.pay('TESCO STORES 3124', -5966);
+  ada.pay('SKY DIGITAL', -6000);
+  await ada.type('Tesco', 60);
+  await ada.link();
+  await ada.recover('import');
+  const asked = (await ada.waiting()).filter(({ lumetoBankTransaction }) => lumetoBankTransaction.reconciliation);
+  expect(asked.map(({ transactionAmount }) => transactionAmount.amount)).toContain('-59.66');
+});
+
 test('what a file brought from before the opening balance isn’t taken for later payments of the same sum', async () => {
   const ada = await begin();
   const row = { ledger: 'Spending', category: 'Home', region: 'United Kingdom', card: 'Monzo', merchant: 'GREGGS' };

@@ -79,10 +79,12 @@ const OF_OTHER_NAME = 100;
 function joinTyped(work: Work, held: readonly string[], rowsOfOlder: ReadonlySet<unknown>): void {
   const records = selectRecords(work.context.store, 'WHERE import_id IN (SELECT value FROM json_each(?))', JSON.stringify(held));
   const looks = records.map((one) => ({ one, around: readSurroundings(work.household, one) }));
+  // "Tesco 60" was typed for 59.66 there, and not for what cost 60.00 elsewhere.
+  const rounded = new Set(looks.flatMap(({ around }) => around.rounded.flatMap((row) => (mayBeMeant(row, around) ? row.id : []))));
   const pairs = looks.flatMap(({ one, around }) =>
     around.typed
       .map((row) => ({ row, isMeant: mayBeMeant(row, around) }))
-      .filter(({ row }) => !rowsOfOlder.has(row.id))
+      .filter(({ row, isMeant }) => !rowsOfOlder.has(row.id) && (isMeant || !rounded.has(row.id)))
       .map(({ row, isMeant }) => ({ one, other: row.id, distance: daysApart(row, one) + (isMeant ? 0 : OF_OTHER_NAME) })),
   );
   for (const { one, other } of pairUp(pairs)) attempt(work, () => link(work, one, other, { source: 'automatic', isTyped: true }));
