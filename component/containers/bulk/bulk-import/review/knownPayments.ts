@@ -48,12 +48,15 @@ export class KnownPayments {
     return this.#find(transaction)?.why === 'brokerage';
   }
 
-  /** Those that don't come in as the ledger has them, with the row of each, for the next file that tells of them. */
+  /**
+   * Those that don't come in as the ledger has them, with the row of each, for the next file that tells of them. What isn't paid yet may
+   * be booked for another sum or day, and says nothing of a row.
+   */
   recognise(transactions: readonly ReviewTransaction[], coming: readonly ReviewTransaction[]): Upload['recognised'] {
     const isComing = new Set(coming);
     return transactions.flatMap((transaction) => {
       const { entryId, isSure } = this.#find(transaction) ?? {};
-      if (!entryId || isComing.has(transaction)) return [];
+      if (!entryId || transaction.isUnpaid || isComing.has(transaction)) return [];
       // Nobody was asked about the others, and their rows stay as they are.
       return [{ ...transaction.inFile, entryId, ...(!isSure && { paid: fromPence(transaction.pence ?? 0) }) }];
     });

@@ -235,7 +235,8 @@ test('what an earlier file brought stays out, unless the person says that it is 
 });
 
 test('what was taken out is left out for good, unless it isn’t paid yet, and comes back all at once', async () => {
-  server.find = (_payment, row) => (row < 2 ? { why: 'leftOut', isSure: true, numberAsAnother: 0 } : null);
+  const typed = { why: 'ledger', isSure: false, entryId: 100 } as const;
+  server.find = (_payment, row) => (row < 2 ? { why: 'leftOut', isSure: true, numberAsAnother: 0 } : row === 4 ? typed : null);
   const rows = ['A,-1,', 'B,-2,', 'C,-3,', 'D,-4,', 'E,-5,Vorgemerkt', 'F,-6,', 'G,7,'].map((row) => `1/10/2026,${row}`);
   await load(['Date,Payee,Amount,State', ...rows].join('\n'));
   map();
@@ -253,6 +254,7 @@ test('what was taken out is left out for good, unless it isn’t paid yet, and c
   click('#bulkImportUpload');
   await vi.waitFor(() => expect(server.uploads.flat().map(({ rowIndex }) => rowIndex)).toEqual([0, 1, 2, 6]));
   expect(server.leftOut.map(({ originalMerchant }) => originalMerchant)).toEqual(['D', 'F']);
+  expect(server.recognised, 'it says nothing of what was typed').toEqual([]);
 });
 
 test('what was typed before stays out, and with the only new payment left out that is remembered, too', async () => {
