@@ -513,16 +513,20 @@ test('a credit card’s bill that is typed as spending is named, and a shop’s 
   expect(warnings).toEqual([expect.stringMatching(/Amex is your credit card\. If this paid its bill, /)]);
 });
 
-test('what a linked bank has told of by the day before, and is typed again, is named', () => {
+test('what a linked bank has told of, and is typed again, is named', () => {
   const typed: LedgerEntry = { ledger: 'Spending', name: 'Rent', category: 'Rent', amount: 980, date: '01/03/2026' };
   const stamp = { bankImportId: 'a', accountLabel: 'Monzo', importedAt: '', importSource: 'automatic', userSeenAt: null };
-  const isNamed = (told: Partial<LedgerEntry>, date = typed.date) => {
-    FinancialState.TRANSACTION.LIST = [typed, { ...typed, name: 'Smith Lettings', lumetoBankTransaction: stamp, ...told, date }];
-    sayWhereItWent([{ ...typed, date }], {});
+  const isNamed = (told: Partial<LedgerEntry>, date = typed.date, row = typed) => {
+    FinancialState.TRANSACTION.LIST = [row, { ...row, name: 'Smith Lettings', lumetoBankTransaction: stamp, date, ...told }];
+    sayWhereItWent([{ ...row, date }], {});
     return warnings.splice(0).join().includes('as Smith Lettings: if you mean that payment, delete one');
   };
   expect([isNamed({}), isNamed({ amount: 98 }), isNamed({ lumetoBankTransaction: undefined })]).toEqual([true, false, false]);
-  expect(isNamed({}, today()), 'there may be two').toBe(false);
+  const [late, later] = ['02/03/2026', '03/03/2026'].map((date) => isNamed({ amount: 979.6, date }));
+  expect([late, later], 'without its pence, and a day off').toEqual([true, false]);
+  expect([isNamed({}, today()), isNamed({ amount: 979.6 }, today())], 'that one may be yet to come').toEqual([true, false]);
+  const wages: LedgerEntry = { ...typed, ledger: 'Income', amount: 1900 };
+  expect([isNamed({ amount: 1934.18 }, today(), wages), isNamed({ amount: 45 }, today(), wages)], 'wages come once').toEqual([true, false]);
 });
 
 test('a refund goes back onto the credit card that paid, and says so', async () => {

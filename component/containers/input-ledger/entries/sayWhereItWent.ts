@@ -1,5 +1,6 @@
 import { listedBy } from '#containers/transaction/engine/ledgerQuery';
 import { UiElement } from '#core/elements/element';
+import { formatMoney } from '#core/amounts';
 import { formatDate, formatLongDate } from '#core/dates';
 import { EventBus } from '#core/eventBus';
 import { listOf } from '#core/ledger/ledgerLists';
@@ -7,7 +8,7 @@ import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import type { NotificationRequest } from '#core/notificationRequest';
 import { UserState } from '#core/state/userState';
 import { findMerchant } from '#domain/catalogue/findMerchant';
-import { dateText, dayOf, parseDay } from '#domain/dates';
+import { dateText, dayOf, daysBetween, parseDay } from '#domain/dates';
 import { isPayment, isRefund, type LedgerEntry } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
 import type { StoredRows } from '#domain/ledger/replies';
@@ -60,12 +61,21 @@ function describeBill({ ledger, name, region }: LedgerEntry): string | null {
   return `${name} is your credit card. If this paid its bill, delete it here, and add it as a Credit Repayment: else you still owe it.`;
 }
 
-/** Out of habit people type what a linked bank has told of. Of today it may still lack a second payment of the same amount. */
+/**
+ * Out of habit people type what a linked bank has told of. Who leaves out the pence may be a day off, too, but what was bought today is
+ * mostly still to come. Money comes in seldom: "Wages 1900" are the 1,934.18 of these days.
+ */
 function describeTold({ ledger, date, amount }: LedgerEntry): string | null {
-  const isEqual = (entry: LedgerEntry) => entry.ledger === ledger && entry.date === date && entry.amount === amount;
-  const told = listOf('transactions').find((entry) => entry.lumetoBankTransaction && isEqual(entry));
-  return told && date !== formatDate()
-    ? `Your bank has told of the same amount on that day, as ${told.name}: if you mean that payment, delete one of the two.`
+  const isIncome = ledger === 'Income';
+  const isRounded = Number.isInteger(amount) && (isIncome || date !== formatDate());
+  const [offBy, days] = isIncome ? [Math.max(1, amount / 20), 3] : [1, 1];
+  const isEqual = (entry: LedgerEntry) => entry.amount === amount && entry.date === date;
+  const isNear = (entry: LedgerEntry) =>
+    Math.abs(entry.amount - amount) < offBy && Math.abs(daysBetween(parseDay(entry.date)!, parseDay(date)!)) <= days;
+  const all = listOf('transactions').filter((entry) => entry.lumetoBankTransaction && entry.ledger === ledger);
+  const told = all.find(isEqual) ?? (isRounded ? all.find(isNear) : null);
+  return told
+    ? `Your bank has told of ${formatMoney(told.amount)} on ${formatLongDate(told.date)}, as ${told.name}: if you mean that payment, delete one of the two.`
     : null;
 }
 
