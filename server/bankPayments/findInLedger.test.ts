@@ -76,6 +76,14 @@ test('what was typed to the penny before a file begins is none of its payments',
   expect(await known(['Spending', '01/03', 9.99], ...file), 'its day is in the file').toEqual([undefined, false, false]);
 });
 
+test('in a file that dates by purchase nothing was paid before it begins, not even a daily coffee', async () => {
+  const { type, find } = openLedger();
+  for (const day of ['04', '05', '06']) await type('spending', `${day}/03`, 3.85, { name: 'Pret' });
+  const coffee = (day: string): Row => ['Spending', `${day}/03`, 3.85, 'PRET A MANGER'];
+  expect(await find(...['07', '08', '09'].map(coffee))).toEqual([]);
+  expect(await find(...['09', '10', '11'].map(coffee)), 'booked after the weekend').toEqual([0, 1, 2]);
+});
+
 test('what was typed as a round sum is asked about, whatever it is called', async () => {
   const { type, known } = openLedger();
   await type('spending', '03/03', 6, { name: 'Coffee' });
@@ -89,7 +97,7 @@ test('what was typed as a round sum is asked about, whatever it is called', asyn
       ['Spending', '04/03', 5.75, 'OLD MILL'],
       ['Spending', '04/03', 46.37, 'OLD MILL'], // Tesco is another shop
       ['Spending', '04/03', 19.5, 'MARKS&SPENCER PLC', 'Giro', { merchant: 'Marks & Spencer' }],
-      paid('21/03', 202.64),
+      paid('23/03', 202.64),
       ['Income', '24/03', 2512.67, 'NHS TRUST'], // more than the last digit
       ['Income', '24/03', 2412.67, 'NHS TRUST'],
       ['Spending', '26/03', 48.77, 'OLD MILL'],
@@ -120,8 +128,8 @@ test('a month of equal fares, dated a working day later, is found whole', async 
 test('of a month of equal coffees the one that nobody typed comes in, where the bank says their days', async () => {
   const { type, find } = openLedger();
   for (const day of ['02', '04', '09', '11', '13']) await type('spending', `${day}/03`, 3.2, { name: 'Small Batch' });
-  const told = ['02', '04', '06', '09', '11'].map((day): Row => {
-    const booked = String(Number(day) + 2).padStart(2, '0');
+  const told = ['02/04', '04/06', '06/09', '09/11', '11/13'].map((days): Row => {
+    const [day, booked] = days.split('/');
     return ['Spending', `${booked}/03`, 3.2, `SMALL BATCH\tON ${day} MAR BCC`];
   });
   expect(await find(...told)).toEqual([0, 1, 3, 4]);

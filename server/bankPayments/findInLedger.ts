@@ -1,5 +1,5 @@
 import type { ReviewedPayment } from '#domain/bulkImport';
-import { addDays, addMonths, daysBetween, parseDay, type Day } from '#domain/dates';
+import { addDays, addMonths, daysBetween, isWeekend, parseDay, type Day } from '#domain/dates';
 import { saysDay } from '#domain/merchantText';
 import { toPence, type Pence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
@@ -76,7 +76,7 @@ export function findInLedger(
   const file = new FilePayments(payments.flatMap((payment) => readAs(household, payment)));
   const dates = file.left.map(({ bookedOn }) => bookedOn).toSorted();
   if (dates.length === 0) return file.found;
-  const days: Days = { first: dates[0], last: dates.at(-1)! };
+  const days: Days = { first: dates[0], last: dates.at(-1)!, areOfPurchase: dates.filter(isWeekend).length > dates.length / 10 };
   matchFeed(file, household, days);
   const looks = lookAround(file, household, days);
   const rows = looks.flatMap((look) => findRows(look, days, toldOf));
@@ -99,6 +99,8 @@ export function paysLoan(household: Household, payment: ReviewedPayment): boolea
 interface Days {
   first: Day;
   last: Day;
+  /** Banks that date by their booking hardly ever do so on a weekend. */
+  areOfPurchase: boolean;
 }
 
 /** A payment, and what there is around it. */
@@ -198,9 +200,11 @@ function placeInFile({ day }: TypedRow, { first }: Days): number {
 }
 
 /** A row stands for one payment of an account. A card's bill is one of two accounts. */
-function mayStandFor(row: TypedRow, one: FileRecord, told: readonly ToldPayment[], { first, last }: Days): boolean {
+function mayStandFor(row: TypedRow, one: FileRecord, told: readonly ToldPayment[], { first, last, areOfPurchase }: Days): boolean {
   const { ledger, card } = one.payment;
   const isBill = row.ledger === 'CreditRepay';
+  // What was bought before the file begins stands in the file before, which may never be read.
+  if (areOfPurchase && row.day < first && (row.ledger === 'Spending' || row.ledger === 'Income') && !row.isInstalment) return false;
   // A bill only lowers what is owed as a repayment.
   if (ledger === 'CreditRepay' && !(isBill && row.card === card)) return false;
   // On a day that this file has, too, the bank may only have written it otherwise.
