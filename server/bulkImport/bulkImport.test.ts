@@ -233,6 +233,20 @@ test('of two payments to one shop the nearer one is asked about, and its row tak
   expect((await ledger()).map(({ amount }) => amount)).toEqual([41, 0.8]);
 });
 
+test('who typed what was bought, in a hurry, hasn’t named the shop', async () => {
+  const type = async (name: string, amount: number) =>
+    (await user.post('/insert/spending', { ...coffee, name, amount, isDpa: '0', sinkingFund: null })).rowId;
+  const [sandwich, mill] = [await type('Sandwich', 5), await type('Old Mill', 8)];
+  const recognised = [
+    { ...coffee, originalMerchant: 'TFL TRAVEL CH', amount: '4.70', paid: 4.7, entryId: sandwich },
+    { ...coffee, originalMerchant: 'THE OLD MILL LEEDS', amount: '8.20', paid: 8.2, entryId: mill },
+  ];
+  await user.post('/api/bulk-import/transactions', { recognised });
+  const rows = recognised.map(({ originalMerchant }, id) => ({ id: String(id), merchant: originalMerchant }));
+  const { known } = await user.post('/api/merchant-icons/resolve-aliases', { rows });
+  expect(known.map(({ merchant }: Record<string, string>) => merchant)).toEqual(['Old Mill']);
+});
+
 test('what was left out or deleted stays out of the next file too, until the person wants it back', async () => {
   const saving = { ...coffee, originalMerchant: 'SPAREN TAGESGELD', amount: '300.00' };
   const next = rowsOf({}, saving, { date: '03/10/2026' });

@@ -1,9 +1,11 @@
 import type { ImportResult } from '#domain/bulkImport';
 import type { CardLists } from '#domain/config';
+import { mentions } from '#domain/ledger/bankPayments';
 import { movesCash } from '#domain/ledger/kinds';
 import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import { changeAmount } from '#server/bankPayments/ledgerRows';
+import { payeeKey } from '#server/bankPayments/payees';
 import { isAbout } from '#server/bankPayments/surroundings';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
@@ -50,11 +52,15 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const seen = new Set<string>();
   const fresh = rows.filter(({ payment: { key } }) => !seen.has(key) && seen.add(key) && outcomeOf(key) !== 'file');
   const amount = sumOf(fresh.map(({ entry }) => entry.pence));
-  keepPayments(store, userId, recognised);
-  for (const { entryId, pence } of recognised) {
+  for (const payment of recognised) {
+    const { entryId, pence, text } = payment;
     const row = findEntry(store, userId, entryId);
+    const isHurried = row?.spreadId === null && row.pence !== pence && isAbout(row.pence, pence);
+    // "Coffee 6" says what was bought, and the shop isn't called so.
+    const isNamed = !isHurried || mentions(text, row.name) || payeeKey(row.name) === payment.payeeKey;
+    keepPayments(store, userId, [isNamed ? payment : { ...payment, payeeKey: '' }]);
     // Who typed "41" for 41.05 has what the bank says from now on.
-    if (row?.spreadId === null && isAbout(row.pence, pence)) changeAmount({ context, userId, raise }, entryId, pence);
+    if (isHurried) changeAmount({ context, userId, raise }, entryId, pence);
   }
   leaveOut(store, userId, leftOut);
   if (fresh.length > 0) {
@@ -120,12 +126,13 @@ function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow
 }
 
 /** A row that stands for a payment of this file stands for none of the next one's, and isn't asked about again. */
-function readRecognised(payments: unknown): (KeptPayment & { pence: Pence })[] {
+function readRecognised(payments: unknown): (KeptPayment & { pence: Pence; text: string })[] {
   const all = Array.isArray(payments) ? payments.map(recordOf) : [];
   return all.map((payment) => ({
     ...namePayment(readFilePayment(payment)),
     entryId: Number(payment.entryId) || 0,
     pence: toPence(Number(payment.paid)),
+    text: textOf(payment.originalMerchant),
   }));
 }
 
