@@ -119,10 +119,14 @@ test('what was typed for about the sum of one payment isn’t taken for another 
   ada.pay('TESCO STORES 3124', -5966);
   ada.pay('SKY DIGITAL', -6000);
   await ada.type('Tesco', 60);
+  // Typed to the penny, it is that one's alone.
+  ada.pay('PRET A MANGER', -365);
+  ada.pay('COSTA COFFEE', -465);
+  await ada.type('Coffee', 3.65);
   await ada.link();
   await ada.recover('import');
   const asked = (await ada.waiting()).filter(({ lumetoBankTransaction }) => lumetoBankTransaction.reconciliation);
-  expect(asked.map(({ transactionAmount }) => transactionAmount.amount)).toContain('-59.66');
+  expect(asked.map(({ transactionAmount }) => transactionAmount.amount)).toEqual(['-60.00', '-59.66']);
 });
 
 test('what a file brought from before the opening balance isn’t taken for later payments of the same sum', async () => {

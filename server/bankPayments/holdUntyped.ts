@@ -7,7 +7,7 @@ import { readCountedDay } from '#server/ledger/opening';
 import { selectRecords } from './bankRecord';
 import { findFormerAccount } from './holdMissed';
 import { link } from './ledgerLinks';
-import { daysApart, mayBeMeant, readSurroundings } from './surroundings';
+import { daysApart, isWhole, mayBeMeant, readSurroundings } from './surroundings';
 import { attempt, startWork, type Work } from './work';
 
 /**
@@ -80,7 +80,9 @@ function joinTyped(work: Work, held: readonly string[], rowsOfOlder: ReadonlySet
   const records = selectRecords(work.context.store, 'WHERE import_id IN (SELECT value FROM json_each(?))', JSON.stringify(held));
   const looks = records.map((one) => ({ one, around: readSurroundings(work.household, one) }));
   // "Tesco 60" was typed for 59.66 there, and not for what cost 60.00 elsewhere.
-  const rounded = new Set(looks.flatMap(({ around }) => around.rounded.flatMap((row) => (mayBeMeant(row, around) ? row.id : []))));
+  const rounded = new Set(
+    looks.flatMap(({ around }) => around.rounded.flatMap((row) => (isWhole(row) && mayBeMeant(row, around) ? row.id : []))),
+  );
   const pairs = looks.flatMap(({ one, around }) =>
     around.typed
       .map((row) => ({ row, isMeant: mayBeMeant(row, around) }))

@@ -38,12 +38,19 @@ function applyMatchers(work: Work, records: readonly Pick<BankRecord, 'importId'
     return find(known.get(record)!);
   };
   let open = readOpen(work, records);
+  /** Rows that are asked about already, with a payment that they fit better. */
+  const asked = new Set<number | undefined>();
   for (const matcher of all) {
-    const matched = open.map((record) => ({ record, matches: findMatches(record, matcher) })).filter(({ matches }) => matches.length > 0);
+    const matched = open
+      .map((record) => ({ record, matches: findMatches(record, matcher).filter(({ row, isVague }) => !isVague || !asked.has(row)) }))
+      .filter(({ matches }) => matches.length > 0);
     if (!matcher.becomes) {
-      for (const { record, matches } of matched) askFirst(work, record, questionAbout(matches, matcher.reason, record));
-      const asked = new Set(matched.map(({ record }) => record));
-      open = open.filter((record) => !asked.has(record));
+      for (const { record, matches } of matched) {
+        askFirst(work, record, questionAbout(matches, matcher.reason, record));
+        for (const { row } of matches) asked.add(row);
+      }
+      const inQuestion = new Set(matched.map(({ record }) => record));
+      open = open.filter((record) => !inQuestion.has(record));
     } else if (joinPartners(work, matched, matcher.becomes)) {
       // They are no longer open, and what is around the others has changed.
       open = readOpen(work, open);

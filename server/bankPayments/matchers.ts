@@ -7,7 +7,7 @@ import { ledgerDay, type BankQuestion, type BankRecord } from './bankRecord';
 import { LONGEST_PENDING_DAYS, SETTLES_WITHIN_DAYS, USUAL_CHANGE } from './compareRecords';
 import { fateOf } from './fate';
 import type { HouseholdAccount } from './household';
-import { daysApart, distanceFrom, isAbout, isNamedAlike, mayBeRounded, type Surroundings, type TypedRow } from './surroundings';
+import { daysApart, distanceFrom, isAbout, isNamedAlike, mayBeMeant, mayBeRounded, type Surroundings, type TypedRow } from './surroundings';
 
 /** Money that leaves one account reaches the other within so many days. */
 const TRAVELS_DAYS = 5;
@@ -21,6 +21,8 @@ export interface Match {
   row?: number;
   record?: BankRecord;
   distance: number;
+  /** The row has about its sum, and another name. */
+  isVague?: boolean;
 }
 
 /** One thing that a payment may turn out to be. */
@@ -42,7 +44,10 @@ export const matchers: readonly Matcher[] = [
   // A row has its sum, but another name or day.
   { find: (around) => [...findFreeRows(around), ...around.spentBills].map(atRow), reason: 'possible_duplicate' },
   // Somebody typed about as much.
-  { find: (around) => findRounded(around).map(atRow), reason: 'possible_duplicate' },
+  {
+    find: (around) => findRounded(around).map((row) => ({ ...atRow(row), isVague: !mayBeMeant(row, around) })),
+    reason: 'possible_duplicate',
+  },
   // Another account tells of the same money: one names the other, or it was so the last time.
   { find: (around) => findEvidentSides(around).filter(mayBeOneWith(around)), becomes: 'side', reason: 'possible_duplicate' },
   // Another account tells of the same sum.
