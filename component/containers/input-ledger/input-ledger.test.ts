@@ -519,11 +519,13 @@ test('what a linked bank has told of, and is typed again, is named', () => {
   const isNamed = (told: Partial<LedgerEntry>, date = typed.date, row = typed) => {
     FinancialState.TRANSACTION.LIST = [row, { ...row, name: 'Smith Lettings', lumetoBankTransaction: stamp, date, ...told }];
     sayWhereItWent([{ ...row, date }], {});
-    return warnings.splice(0).join().includes('as Smith Lettings: if you mean that payment, delete one');
+    return warnings.splice(0).join().includes('as Smith Lettings: if you mean that payment, delete the one');
   };
   expect([isNamed({}), isNamed({ amount: 98 }), isNamed({ lumetoBankTransaction: undefined })]).toEqual([true, false, false]);
   const [late, later] = ['02/03/2026', '03/03/2026'].map((date) => isNamed({ amount: 979.6, date }));
   expect([late, later], 'without its pence, and a day off').toEqual([true, false]);
+  const shop = { ...typed, name: 'Nandos' };
+  expect([isNamed({ amount: 979.6 }, typed.date, shop), isNamed({}, typed.date, shop)], 'another shop’s').toEqual([false, true]);
   expect([isNamed({}, today()), isNamed({ amount: 979.6 }, today())], 'that one may be yet to come').toEqual([true, false]);
   const wages: LedgerEntry = { ...typed, ledger: 'Income', amount: 1900 };
   expect([isNamed({ amount: 1934.18 }, today(), wages), isNamed({ amount: 45 }, today(), wages)], 'wages come once').toEqual([true, false]);

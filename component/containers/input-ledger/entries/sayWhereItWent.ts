@@ -65,17 +65,20 @@ function describeBill({ ledger, name, region }: LedgerEntry): string | null {
  * Out of habit people type what a linked bank has told of. Who leaves out the pence may be a day off, too, but what was bought today is
  * mostly still to come. Money comes in seldom: "Wages 1900" are the 1,934.18 of these days.
  */
-function describeTold({ ledger, date, amount }: LedgerEntry): string | null {
+function describeTold({ ledger, name, region, date, amount }: LedgerEntry): string | null {
   const isIncome = ledger === 'Income';
   const isRounded = Number.isInteger(amount) && (isIncome || date !== formatDate());
   const [offBy, days] = isIncome ? [Math.max(1, amount / 20), 3] : [1, 1];
+  const shopOf = (payee: string) => findMerchant(payee, region || UserState.REGION || '')?.merchant;
   const isEqual = (entry: LedgerEntry) => entry.amount === amount && entry.date === date;
   const isNear = (entry: LedgerEntry) =>
-    Math.abs(entry.amount - amount) < offBy && Math.abs(daysBetween(parseDay(entry.date)!, parseDay(date)!)) <= days;
+    Math.abs(entry.amount - amount) < offBy &&
+    Math.abs(daysBetween(parseDay(entry.date)!, parseDay(date)!)) <= days &&
+    [undefined, shopOf(entry.name)].includes(shopOf(name));
   const all = listOf('transactions').filter((entry) => entry.lumetoBankTransaction && entry.ledger === ledger);
   const told = all.find(isEqual) ?? (isRounded ? all.find(isNear) : null);
   return told
-    ? `Your bank has told of ${formatMoney(told.amount)} on ${formatLongDate(told.date)}, as ${told.name}: if you mean that payment, delete one of the two.`
+    ? `Your bank has told of ${formatMoney(told.amount)} on ${formatLongDate(told.date)}, as ${told.name}: if you mean that payment, delete the one that you typed.`
     : null;
 }
 
