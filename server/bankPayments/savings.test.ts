@@ -169,3 +169,22 @@ test('Rava Devi chosen for the wrong account leaves nothing behind once that has
   await put('Barclays', accounts.current);
   expect([await figures(), await rows()]).toEqual([[1987.5, 3000, 0], expect.arrayContaining([['Spending', 'Tesco', 12.5]])]);
 });
+
+test('nobody is asked to add a practice bank’s savings to the opening balance, and its name doesn’t make it one', async () => {
+  const { context, user, says, holds, sync, figures, put } = await open();
+  Object.assign(says, { practice: [], union: [] });
+  Object.assign(holds, { practice: 850_000, union: 20_000 });
+  for (const [id, institutionId, bank] of [
+    ['practice', 'PRACTICE_BANK', 'Practice Bank'],
+    ['union', 'GP_UNION', 'Practice Staff Credit Union'],
+  ]) {
+    const account = linkAccount(context, user.id, { id, institutionId, bank });
+    await sync();
+    await put('Rava Devi', account);
+  }
+  const { atOpening } = await user.get('/api/snaptrade/capital');
+  expect([await figures(), atOpening]).toEqual([
+    [-3700, 8700, 0],
+    [{ place: 'Practice Staff Credit Union', amount: 200, reserveId: expect.any(Number) }],
+  ]);
+});

@@ -4,6 +4,7 @@ import type { Day } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
 import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
+import { isPracticeBank } from '#server/banks/sandbox/sandbox';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
@@ -20,6 +21,7 @@ import {
   type BrokerageAccount,
   type Holding,
 } from './portfolio';
+import { practice } from './sandbox/sandbox';
 
 interface Origin {
   link: string | null;
@@ -29,13 +31,14 @@ interface Origin {
   /** What the holdings cost and the cash beside them, as the brokerage counts them. */
   reported: Pence | null;
   brokerage: string;
+  slug: string | null;
   openingDay: Day | null;
 }
 
 function originOf(store: Store, accountId: string): Origin {
   const find = store.prepare(
     `SELECT link_id AS link, earlier_pence AS earlier, is_verified AS isVerified, reported_pence AS reported,
-            name AS brokerage, opening_day AS openingDay
+            name AS brokerage, slug, opening_day AS openingDay
      FROM brokerage_accounts LEFT JOIN brokerage_links ON brokerage_links.id = link_id WHERE brokerage_accounts.id = ?`,
   );
   return find.get(accountId) as Origin;
@@ -77,14 +80,17 @@ interface LinkedLater extends Omit<HeldAtOpening, 'amount'> {
   accountId?: string;
 }
 
-/** Each account that was linked after the opening balance was counted, with what it held by then, the newest last. */
+/**
+ * Each account that was linked after the opening balance was counted, with what it held by then, the newest last. Not those for practice:
+ * their money is made up, and would stay in the opening balance for good.
+ */
 function linkedLater(store: Store, userId: number): LinkedLater[] {
   const invested = readAccounts(store, userId).flatMap(({ id, currency, appliedPence }) => {
-    const { brokerage: place, openingDay } = originOf(store, id);
-    if (appliedPence === null || openingDay === null) return [];
+    const { brokerage: place, slug, openingDay } = originOf(store, id);
+    if (appliedPence === null || openingDay === null || slug === practice.slug) return [];
     return { accountId: id, place, pence: appliedPence - worthSince(store, id, openingDay, currency) };
   });
-  return [...invested, ...savedAtOpening(store, userId)];
+  return [...invested, ...savedAtOpening(store, userId).filter(({ institutionId }) => !isPracticeBank(institutionId))];
 }
 
 const totalOf = (accounts: readonly LinkedLater[]) => sumOf(accounts.map(({ pence }) => pence));

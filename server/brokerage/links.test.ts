@@ -63,8 +63,8 @@ test('confirmed capital leaves the main account with the brokerage and returns w
 test('a brokerage linked during the first set-up counts in the currency that the user then chooses', async () => {
   const app = openTestApp();
   const user = app.addUser();
-  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
-  await answer(app, portalUrl, { answer: 'approve' });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', {});
+  await answer(app, portalUrl, { answer: 'approve', brokerage: 'ALPACA' });
   const inPounds = (await user.get('/api/portfolio')).portfolio.account.investments.currentValue;
   await user.post('/onboarded', { region: 'Japan', baseline: '900000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] } });
 
@@ -83,9 +83,11 @@ test('what a brokerage’s own history tells leaves the main account without a q
   await answer(app, portalUrl, { answer: 'approve' });
   const { investments, cash } = (await user.get('/api/portfolio')).portfolio.account;
   const paidIn = investments.totalCost + cash.availableToTrade;
-  expect((await user.get('/api/snaptrade/capital')).accounts).toMatchObject([
-    { confirmationRequired: false, source: 'history', appliedAmount: paidIn.toFixed(2) },
-  ]);
+  expect(await user.get('/api/snaptrade/capital')).toMatchObject({
+    accounts: [{ confirmationRequired: false, source: 'history', appliedAmount: paidIn.toFixed(2) }],
+    // Nobody ever had what is made up.
+    atOpening: [],
+  });
   expect(await user.get('/api/financial/summary')).toMatchObject({
     mainConfirmationRequired: false,
     disposable: 5000 - paidIn,

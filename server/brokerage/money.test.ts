@@ -40,7 +40,7 @@ async function playSandbox(open: () => TestApp): Promise<Played> {
       shown.portal = portalUrl.split('/').at(-1)!;
       show();
       const headers = { 'content-type': 'application/x-www-form-urlencoded' };
-      await app.server.inject({ method: 'POST', url: new URL(portalUrl).pathname, payload: 'answer=approve&brokerage=PRACTICE', headers });
+      await app.server.inject({ method: 'POST', url: new URL(portalUrl).pathname, payload: 'answer=approve&brokerage=ALPACA', headers });
     },
     lose: () => sandbox.endAccess(shown.portal!),
   };
@@ -115,7 +115,7 @@ function holding(quantity: number): GrantedAccount['holdings'][number] {
 async function openSaver(play: (open: () => TestApp) => Promise<Played>) {
   let time = Date.UTC(2026, 2, 10, 12);
   const now = () => new Date(time);
-  const { app, links, show, approve, lose } = await play(() => openTestApp({ now }));
+  const { app, links, show, approve, lose } = await play(() => openTestApp({ now, isStage: play === playSandbox }));
   const user = app.addUser();
   const cards = { DEBIT: ['Monzo'], CREDIT: [] };
   await user.post('/onboarded', { region: 'United Kingdom', baseline: '5000.00', reserve: '0.00', cards });

@@ -19,10 +19,10 @@ export const OPENING_DAY = `(SELECT day FROM ledger_entries
   WHERE +user_id = @userId AND ledger = 'Income' AND lower(name) = '${BASELINE}' AND lower(category) = '${BASELINE}' ORDER BY id LIMIT 1)`;
 
 /** What each savings account has brought along, until the user has changed the opening balance. */
-export function savedAtOpening(store: Store, userId: number): { reserveId: number; place: string; pence: Pence }[] {
+export function savedAtOpening(store: Store, userId: number): { reserveId: number; institutionId: string; place: string; pence: Pence }[] {
   return store
     .prepare(
-      `SELECT reserve_id AS reserveId, institution_name AS place, pence
+      `SELECT reserve_id AS reserveId, institution_id AS institutionId, institution_name AS place, pence
        FROM bank_accounts JOIN reserve_movements ON reserve_movements.id = reserve_id
        WHERE bank_accounts.user_id = ? ORDER BY reserve_id`,
     )

@@ -41,6 +41,8 @@ export const practiceBanks: readonly { id: string; name: string; logo?: string }
   { id: 'PRACTICE_CARD', name: 'Practice credit card' },
 ];
 
+export const isPracticeBank = (institutionId: string) => practiceBanks.some(({ id }) => id === institutionId);
+
 const EUROPEAN = ['N26 Bank', 'Revolut', 'Wise', 'PayPal', 'Santander', 'BBVA', 'Triodos Bank', 'American Express'];
 const CARD_ISSUER = /\bcard\b|Barclaycard|American Express|Capital One|MBNA|Vanquis/;
 
