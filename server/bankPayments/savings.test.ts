@@ -123,7 +123,8 @@ test('savings that the set-up lacks come out of the main account, until the user
   const missing = async () => (await user.get('/api/snaptrade/capital')).atOpening;
   await sync();
   says.marcus = [pay('ADA SMITH', 20_000), pay('GROSS INTEREST', 241)];
-  holds.marcus = 300_000 + 20_241;
+  // The set-up has them in whole pounds.
+  holds.marcus = 300_044 + 20_241;
   expect(await link('marcus', 'Marcus')).toEqual([[1800, 3202.41, 2.41], []]);
   says.current.push(pay('CHIP', 5000));
   says.chip = [pay('ADA SMITH', -5000)];

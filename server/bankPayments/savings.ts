@@ -44,7 +44,8 @@ export function bringSavings({ context, userId, household, raise }: Work, accoun
   const lacking = sumOf(savings.map(({ has }) => has)) - (store.prepare(PUT_ASIDE).pluck().get({ userId }) as Pence);
   // What the account has moved since isn't a part of what it had at first.
   const pence = Math.min(lacking, mine.has - mine.moved);
-  if (pence <= 0) return;
+  // Many count their savings in whole pounds.
+  if (pence < 100) return;
   const id = addReserveMovement(store, userId, { day, pence, name: 'Emergency Fund' });
   store.prepare('UPDATE bank_accounts SET reserve_id = ? WHERE user_id = ? AND id = ?').run(id, userId, accountId);
   raise('restEasy', 'banks');
