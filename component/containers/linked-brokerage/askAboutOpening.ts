@@ -24,14 +24,13 @@ export async function askAboutOpening(): Promise<void> {
   for (const { place, amount, reserveId } of places().toReversed()) {
     await untilUserIsFree();
     if (look !== looks) return;
-    const held = reserveId
-      ? `Your savings at ${place} held that on the day of your opening balance, and are in Rava Devi now.`
-      : `Your shares at ${place} had cost that by then, with the cash beside them.`;
+    // A bank forgets what was put there months ago: then the sum is too high, and only the user can tell.
+    const held = reserveId ? `what you had saved at ${place}` : `your cash at ${place} and what your shares had cost, without profit,`;
     EventBus.emit('Notification:Show', {
       tone: 'info',
       eyebrow: 'Main account',
       title: `Is ${formatMoney(amount)} missing from your opening balance?`,
-      message: `${held} If you didn’t count it, your main account is too low now.`,
+      message: `It should hold ${held} when you set up Lumeto. If it doesn’t, your main account is wrong now.`,
       sourceKey: `opening-balance:${place}${reserveId ? `:${reserveId}` : ''}`,
       action: { event: 'Transaction:EditOpening', label: 'Add It' },
       duration: shownMs,

@@ -42,7 +42,8 @@ export interface ToastRequest {
 
 /** What an action hands over to the place it leads to. */
 interface SourceIds {
-  brokerage?: string;
+  /** A brokerage or bank. */
+  place?: string;
   connectionId?: string;
   accountId?: string;
   bankImportId?: string;
@@ -149,5 +150,5 @@ export function compareEntries(a: NotificationEntry, b: NotificationEntry): numb
 /** The id inside "<kind>:<id>[:<more>]", which the places that entries lead to ask for. */
 export function sourceIds(sourceKey = ''): SourceIds {
   const id = sourceKey.split(':')[1] || undefined;
-  return { connectionId: id, accountId: id, brokerage: id };
+  return { connectionId: id, accountId: id, place: id };
 }

@@ -64,7 +64,7 @@ export class Transaction extends Container {
     EventBus.batchSubscribe('HeatMap:SpendingMonth TransactionGraphs:DpaChanged', () => this.#changeScope()),
     EventBus.subscribe('Shortcut:SpendingMonth', () => this.#changeScope()),
     EventBus.subscribe('Shortcut:SaveEdit', () => this.#edits.saveTransactionEdit()),
-    EventBus.subscribe('Transaction:EditOpening', ({ brokerage }) => this.#edits.editOpening(brokerage)),
+    EventBus.subscribe('Transaction:EditOpening', ({ place }) => this.#edits.editOpening(place)),
     EventBus.subscribe('SubscriptionTracking:Updated', () => {
       this.#overlays.hideDetachedOverlay('subscription-hover');
       keepBadgeFocus(

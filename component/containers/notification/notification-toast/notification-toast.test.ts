@@ -113,6 +113,6 @@ test('the action leads to what the notification is about, and leaves the focus w
   element('Action').click();
   expect(heard).toEqual([
     ['Notification:DismissEntry', 'n1'],
-    ['LinkedBank:RenewAccess', { connectionId: 'c1', accountId: 'c1', brokerage: 'c1' }],
+    ['LinkedBank:RenewAccess', { connectionId: 'c1', accountId: 'c1', place: 'c1' }],
   ]);
 });

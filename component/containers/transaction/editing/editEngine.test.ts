@@ -496,7 +496,7 @@ test('what was invested by then is added to the opening balance with a press of 
     EventBus.subscribe('ToolBar:ProductTourRestore', restored),
   ];
   const open = async () => {
-    EventBus.emit('Transaction:EditOpening', { brokerage: 'Alpaca' });
+    EventBus.emit('Transaction:EditOpening', { place: 'Alpaca' });
     await vi.waitFor(() => expect(document.activeElement).toBe($('#editAmount')));
     expect([$('#editAmount').value, $('#editNowWith').value]).toEqual(['100.10', '£60.10 at Alpaca']);
   };

@@ -107,7 +107,7 @@ export class EditEngine {
   }
 
   /** Opens the opening balance. What a brokerage or savings held by then, and is missing there, is added in the form already. */
-  async editOpening(brokerage?: string): Promise<void> {
+  async editOpening(place?: string): Promise<void> {
     const entry = FinancialState.TRANSACTION.LIST.find(isBaselineIncome);
     if (!entry || (await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).includes(false)) return;
     EventBus.emit('BankSync:OpenCashflow');
@@ -116,9 +116,9 @@ export class EditEngine {
     EventBus.emit('ToolBar:ShowDays', [entry.date]);
     // It may have been added since the notification.
     await Promise.all([EventBus.emitAsync('Financial:SpendingList'), EventBus.emitAsync('BrokerageCapital:Read')]);
-    const amount = heldAtOpening(brokerage);
+    const amount = heldAtOpening(place);
     const row = { index: `income_${entry.id}`, flow: entry.ledger, db_id: String(entry.id) };
-    const value = `${formatMoney(amount)} at ${brokerage}`;
+    const value = `${formatMoney(amount)} at ${place}`;
     const sum = fromPence(toPence(entry.amount) + toPence(amount)).toFixed(2);
     const note: EditField = { name: 'description', label: 'Now With', type: 'fixed', value };
     this.editTransaction(row, amount > 0 ? { note, amount: sum } : undefined);
