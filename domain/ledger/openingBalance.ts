@@ -1,4 +1,4 @@
-import { parseDay, type Day } from '../dates';
+import { addDays, dayOf, parseDay, type Day } from '../dates';
 import { isBaselineIncome, type LedgerEntry } from './entry';
 
 /** The day on which the opening balance was counted. It holds what was paid before: that money would count twice. */
@@ -11,4 +11,11 @@ export function findOpeningDay(ledger: readonly LedgerEntry[]): Day | null {
 export function isUpToOpening(date: string, opening: Day | null): boolean {
   const day = parseDay(date);
   return day !== null && opening !== null && day <= opening;
+}
+
+const newForDays = 7;
+
+/** In a ledger's first week people still enter what they had and owed before. */
+export function isLedgerNew(ledger: readonly LedgerEntry[]): boolean {
+  return (findOpeningDay(ledger) ?? 0) >= addDays(dayOf(new Date()), -newForDays);
 }

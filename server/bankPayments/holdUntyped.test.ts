@@ -169,6 +169,15 @@ test.each<[string, (ada: Ada) => Promise<unknown>, string | undefined]>([
     '2026-05-19',
   ],
   [
+    'savings that were there before have come into the opening balance',
+    async (ada) => {
+      await ada.user.post('/insert/restEasy', { entryKey: 'saved', amount: 300, name: 'Emergency Fund', date: '10/05/2026' });
+      await ada.correctOpening('1300');
+      await ada.link();
+    },
+    '2026-05-09',
+  ],
+  [
     'all was typed',
     async (ada) => {
       for (const [name, amount, days] of [

@@ -9,7 +9,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { savedAtOpening } from '#server/ledger/reserve';
+import { hasDeposited, savedAtOpening } from '#server/ledger/reserve';
 import { settleWaiting, worthIn, worthSince } from './activities';
 import {
   forgetGains,
@@ -110,6 +110,7 @@ export function heldAtOpening(store: Store, userId: number): HeldAtOpening[] {
 export function settleAtOpening(store: Store, userId: number, added: Pence): boolean {
   const later = linkedLater(store, userId);
   const repaired = [...groupBy(later, ({ place }) => place).values()].find((accounts) => totalOf(accounts) === added);
+  if (!repaired && hasDeposited(store, userId, added)) return true;
   for (const { accountId, reserveId } of repaired ?? later)
     store.prepare(accountId ? SETTLE_INVESTED : SETTLE_SAVED).run(accountId ?? reserveId);
   return repaired !== undefined;

@@ -29,6 +29,15 @@ export function savedAtOpening(store: Store, userId: number): { reserveId: numbe
     .all(userId) as ReturnType<typeof savedAtOpening>;
 }
 
+/** Whether somebody has typed deposits of just this sum: one of them, or all together. */
+export function hasDeposited(store: Store, userId: number, pence: Pence): boolean {
+  const find = store.prepare(
+    `SELECT max(pence = @pence) OR sum(pence) = @pence FROM reserve_movements
+     WHERE user_id = @userId AND pence > 0 AND entry_key NOT LIKE 'bank:%'`,
+  );
+  return find.pluck().get({ userId, pence }) === 1;
+}
+
 /** Answers the movement's id. */
 export function addReserveMovement(store: Store, userId: number, movement: Omit<ReserveMovement, 'id' | 'isOpening'>): number {
   const { lastInsertRowid } = store

@@ -2,12 +2,10 @@ import { untilUserIsFree } from '#containers/shared-ui/unfinished/userBusy';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import { addDays, dayOf } from '#domain/dates';
 import { owedOnCard } from '#domain/ledger/cardDebt';
 import { isAmountOwed } from '#domain/ledger/entry';
-import { findOpeningDay } from '#domain/ledger/openingBalance';
+import { isLedgerNew } from '#domain/ledger/openingBalance';
 
-const newForDays = 7;
 /** Then the history of notifications keeps it. */
 const shownMs = 30_000;
 
@@ -36,7 +34,6 @@ function isUntold(card: string): boolean {
   const { LIST } = FinancialState.TRANSACTION;
   const rows = LIST.filter((row) => row.card === card);
   if (rows.some(isAmountOwed)) return false;
-  const isNew = (findOpeningDay(LIST) ?? 0) >= addDays(dayOf(new Date()), -newForDays);
   const isLinked = rows.some(({ ledger, lumetoBankTransaction }) => ledger === 'Spending' && lumetoBankTransaction);
-  return isNew || rows.length === 0 || (owedOnCard(rows) < 0 && !isLinked);
+  return isLedgerNew(LIST) || rows.length === 0 || (owedOnCard(rows) < 0 && !isLinked);
 }

@@ -513,6 +513,17 @@ test('a credit card’s bill that is typed as spending is named, and a shop’s 
   expect(warnings).toEqual([expect.stringMatching(/Amex is your credit card\. If this paid its bill, /)]);
 });
 
+test('whoever begins to fill Rava Devi in the first week is asked whether the opening balance has that', () => {
+  const saved = { name: 'Emergency Fund', amount: 500, date: today() };
+  const asks = (rows: object[], counted: string) => {
+    FinancialState.REST_EASY.ENTRY = rows as typeof FinancialState.REST_EASY.ENTRY;
+    FinancialState.TRANSACTION.LIST = [{ ledger: 'Income', name: 'Baseline', category: 'Baseline', amount: 900, date: counted }];
+    sayWhereItWent([{ ...saved, ledger: 'RestEasy', category: '' }], {});
+    return warnings.splice(0).some((warning) => warning.startsWith('Is £500.00 missing from your opening balance?'));
+  };
+  expect([asks([saved], today()), asks([saved, saved], today()), asks([saved], '01/01/2020')]).toEqual([true, false, false]);
+});
+
 test('what a linked bank has told of, and is typed again, is named', () => {
   const typed: LedgerEntry = { ledger: 'Spending', name: 'Rent', category: 'Rent', amount: 980, date: '01/03/2026' };
   const stamp = { bankImportId: 'a', accountLabel: 'Monzo', importedAt: '', importSource: 'automatic', userSeenAt: null };

@@ -1,3 +1,4 @@
+import { askWhetherMissing } from '#containers/linked-brokerage/askAboutOpening';
 import { listedBy } from '#containers/transaction/engine/ledgerQuery';
 import { UiElement } from '#core/elements/element';
 import { formatMoney } from '#core/amounts';
@@ -10,6 +11,7 @@ import { UserState } from '#core/state/userState';
 import { findMerchant } from '#domain/catalogue/findMerchant';
 import { dateText, dayOf, daysBetween, parseDay } from '#domain/dates';
 import { isPayment, isRefund, type LedgerEntry } from '#domain/ledger/entry';
+import { isLedgerNew } from '#domain/ledger/openingBalance';
 import { normaliseName } from '#domain/merchants';
 import type { StoredRows } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
@@ -50,8 +52,14 @@ export function sayCountedTwice(rows: readonly LedgerEntry[], reply: object, tit
 export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): void {
   showStatus(rows[0]);
   if (sayCountedTwice(rows, reply)) return;
+  if (isFirstDeposit(rows[0])) return askWhetherMissing(rows[0].amount, 'what you had already saved');
   const message = describeBill(rows[0]) ?? describeTold(rows[0]) ?? describeHiddenRow(rows);
   if (message) sayAdded(message);
+}
+
+/** Whoever begins with Rava Devi in the first week has mostly saved it before. */
+function isFirstDeposit({ name, amount }: LedgerEntry): boolean {
+  return name === 'Emergency Fund' && amount > 0 && listOf('restEasy').length === 1 && isLedgerNew(listOf('transactions'));
 }
 
 /** The form opens with spending, where a bill would leave the card's debt as it is. A shop may have a card of its name, though. */
