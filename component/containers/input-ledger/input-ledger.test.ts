@@ -496,6 +496,9 @@ test('a shop that gave money back brings the category that such an entry had las
   field('merchantInput').select();
   await type('merchantInput', 'sainsburys{Tab}');
   expect(field('category').value, 'typed in full for the first time').toBe('Groceries');
+  field('merchantInput').select();
+  await type('merchantInput', 'gifts{Tab}');
+  expect(field('category').value, 'called like a category').toBe('Gifts');
 });
 
 test('a credit card’s bill that is typed as spending is named, and a shop’s purchase isn’t', () => {

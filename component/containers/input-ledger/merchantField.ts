@@ -26,7 +26,8 @@ export class MerchantField {
     UiElement.onEvent(id, 'change', 'merchantTyped', () => {
       const name = UiElement.getValue(id) ?? '';
       const own = categoriesOf(name);
-      const usual = this.resolver.resolveSelectValue('category', usualCategory(name, regionOf()));
+      // Who types "Rent" means the category.
+      const usual = this.resolver.resolveSelectValue('category', name, usualCategory(name, regionOf()));
       this.#choose('category', own.length > 0 ? own : [usual]);
     });
     this.resolver.attach({ input: id, resolveRegion: regionOf, onSelect: (suggestion) => this.#take(suggestion) });
