@@ -87,9 +87,9 @@ test('whom one cheque has paid says nothing of the next one', async () => {
   expect((await one()).classification).toMatchObject({ merchant: 'Cheque 100215', category: '' });
 });
 
-test('a pension from an insurer is no refund', async () => {
+test('a pension from an insurer is neither a refund nor a salary', async () => {
   const { says, pay, sync, read } = await openHousehold();
-  says.current = [pay('AVIVA', 4000), pay('AVIVA LIFE & PENSIONS', 90_000)];
+  says.current = [pay('AVIVA', 4000), pay('AVIVA PENSIONS PAYROLL', 90_000)];
   await sync();
   const offered = (await read()).map((payment) => [
     payment.transactionAmount.amount,
@@ -108,9 +108,13 @@ test('an employer who has paid back expenses still pays a salary', async () => {
   await comes(8640, 'EXPENSES MAY');
   const refund = { ledger: 'Income', name: 'Kestrel', amount: '86.40', category: 'Refund', region: 'Ireland' };
   await decide(await one(), 'import', { ...refund, rememberMapping: true });
-  for (const month of ['MAY', 'JUNE', 'JULY']) {
-    await comes(335_000, `SALARY ${month}`);
-    if (month !== 'JUNE') await comes(4000, `EXPENSES ${month}`);
+  for (const [salary, expenses] of [
+    ['SALARY MAY', 'EXPENSES MAY'],
+    ['WAGES JUNE', ''],
+    ['PAYROLL JULY', 'PAYROLL REFUND'],
+  ]) {
+    await comes(335_000, salary);
+    if (expenses) await comes(4000, expenses);
   }
   const { transaction } = await user.get('/api/transactions/bootstrap');
   const filed = transaction.map(({ amount, category }: { amount: number; category: string }) => [amount > 100, category]);

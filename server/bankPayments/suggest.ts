@@ -211,9 +211,13 @@ function isOtherIncome({ household, text }: Payment, category: string): boolean 
   return category === REFUND && (nameIncome(household, text) ?? REFUND) !== REFUND;
 }
 
-/** The kind of income that a payment calls itself. */
+/** A payroll pays pensions, too. */
+const WAGES = /^(?!.*pension).*\b(?:wages?|payroll)\b/i;
+
+/** The kind of income that a payment calls itself: "PAYROLL BONUS" is a bonus. */
 function nameIncome({ incomeCategories }: Household, text: string): string | undefined {
-  return incomeCategories.find((each) => mentions(text, each));
+  const named = incomeCategories.find((each) => mentions(text, each));
+  return named ?? incomeCategories.find((each) => each === 'Salary' && WAGES.test(text));
 }
 
 function namesOwnAccount({ household, record, text }: Payment, isMeant = (_account: HouseholdAccount) => true): boolean {
