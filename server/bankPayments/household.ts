@@ -45,6 +45,8 @@ export class Household {
   readonly currency: string;
   readonly incomeCategories: readonly string[];
   private readonly spendingCategories: readonly string[];
+  /** Categories such as "Rent", which come up every month. */
+  readonly bills: readonly string[];
   readonly creditCards: readonly string[];
   readonly debitCards: readonly string[];
   private readonly knownAccounts: Map<string, HouseholdAccount>;
@@ -61,8 +63,8 @@ export class Household {
     /** Accounts import now, whatever their settings say. */
     private readonly isImporting = false,
   ) {
-    const { region, catIncome = [], catSpending = [] } = readConfig(store, userId);
-    [this.incomeCategories, this.spendingCategories] = [catIncome, catSpending];
+    const { region, catIncome = [], catSpending = [], spendingBuckets } = readConfig(store, userId);
+    [this.incomeCategories, this.spendingCategories, this.bills] = [catIncome, catSpending, spendingBuckets?.fixed ?? []];
     this.region = isRegion(region) ? region : 'United Kingdom';
     this.currency = currencyOfRegion(region).CODE;
     const { CREDIT, DEBIT } = readCards(store, userId);

@@ -69,6 +69,23 @@ test('what was said of a payee holds, though a code was once a part of its name'
   expect((await rows()).map(([, name]: string[]) => name)).toEqual(['My Shop', 'My Shop', 'Whoever']);
 });
 
+test('a bill that says what it is for is offered as that, and what may be put aside isn’t', async () => {
+  const { user, says, pay, sync, read } = await openHousehold();
+  const spendingBuckets = { fixed: ['Rent', 'Council Tax'], flexible: [], irregular: ['Travel'] };
+  await user.post('/insert/config', { feature_flag: { spendingBuckets } });
+  const tax = pay('BATH & NE SOMERSET', -21_400, { reference: 'COUNCIL TAX 30018822' });
+  says.current = [tax, pay('A SMITH', -10_000, { reference: 'TRAVEL FUND' })];
+  await sync();
+  const offered = (await read()).map(({ lumetoBankTransaction: { importState, classification } }) => [
+    classification.category,
+    importState,
+  ]);
+  expect(offered.sort()).toEqual([
+    ['', 'needs_review'],
+    ['Council Tax', 'needs_review'],
+  ]);
+});
+
 test('whom one cheque has paid says nothing of the next one', async () => {
   const { user, says, pay, sync, one, decide, rows } = await openHousehold();
   const builder = { name: 'Builder', amount: 150, date: '05/05/2026', category: 'Home', card: 'Monzo', region: 'United Kingdom' };

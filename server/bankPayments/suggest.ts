@@ -178,10 +178,12 @@ function guessByLoan(payment: Payment): Guess | null {
 }
 
 function guessByShop(payment: Payment): Guess {
-  const { household } = payment;
+  const { household, text } = payment;
   const { found, name } = payment.named;
   const isOwnMove = namesOwnAccount(payment, ({ isCredit }) => !isCredit);
-  const category = household.spendingCategory(found?.merchant.category ?? '');
+  // Whoever is paid a bill says what it is for. "TRAVEL" may as well be what somebody saves for.
+  const bill = household.bills.find((each) => mentions(text, each));
+  const category = household.spendingCategory(found?.merchant.category ?? bill ?? '');
   const choices = { ledger: 'Spending', merchant: name, category, region: household.region } as const;
   return { choices, isSure: found?.isSure === true && !isOwnMove, isOwnMove };
 }
