@@ -3,7 +3,7 @@ import type { ByCategory } from './merchantList';
 export const britainAndIreland: Record<string, ByCategory> = {
   'United Kingdom': {
     Groceries:
-      "Tesco|Tesco Express, Sainsbury's, Asda, Morrisons, Waitrose|Waitrose & Partners, Aldi, Lidl, Co-op|Cooperative Food, M&S Food|Marks & Spencer Food, Iceland Foods|Iceland, Ocado, Whole Foods Market|Whole Foods, Budgens, Spar, Planet Organic, Farmfoods, Booths",
+      "Tesco|Tesco Express, Sainsbury's|Sainsbury's S/Mkts, Asda, Morrisons, Waitrose|Waitrose & Partners, Aldi, Lidl, Co-op|Co-op Group|Cooperative Food, M&S Food|Marks & Spencer Food, Iceland Foods|Iceland, Ocado, Whole Foods Market|Whole Foods, Budgens, Spar, Planet Organic, Farmfoods, Booths",
     'Coffee & Snacks':
       "Pret A Manger|Pret, Costa Coffee|Costa, Caffè Nero|Nero, Greggs, Gail's, Black Sheep Coffee, Leon, Paul, Joe & The Juice, Ole & Steen, Esquires, Coffee#1, WHSmith, Bird & Blend",
     'Eating Out':
@@ -19,7 +19,7 @@ export const britainAndIreland: Record<string, ByCategory> = {
     Utilities:
       'Octopus Energy|Octopus, British Gas, EDF Energy|EDF, E.ON Next|EON, OVO Energy|OVO, ScottishPower|Scottish Power, SSE, Bulb, Utilita, Thames Water, Severn Trent, Anglian Water, Yorkshire Water, United Utilities, Southern Water, South West Water, Wessex Water',
     'Phone & Internet':
-      'EE, O2, Vodafone, Three, Giffgaff|giff gaff, Virgin Media, BT, Sky, TalkTalk, Plusnet, Hyperoptic, Community Fibre, Voxi, Lebara, Smarty, Tesco Mobile, iD Mobile',
+      'EE, O2, Vodafone, Three, Giffgaff|giff gaff, Virgin Media|Virgin Media Pymts, BT|BT Group, Sky, TalkTalk, Plusnet, Hyperoptic, Community Fibre, Voxi, Lebara, Smarty, Tesco Mobile, iD Mobile',
     Insurance:
       'Admiral, Aviva, Direct Line, Churchill, Hastings Direct, LV=|Liverpool Victoria, More Than, Petplan, Vitality, AXA, The AA, RAC, Saga',
     Subscription:

@@ -21,7 +21,11 @@ test.each([
   ['TESCO STORES 3124', 'Tesco', true],
   ['COSTA LONDON 43011', 'Costa Coffee', false],
   ['TESCO PFS 4028', 'Tesco Petrol', true],
-  ['CO-OP GROUP 0123', 'Co-op', false],
+  ['CO-OP GROUP 0123', 'Co-op', true],
+  ['CO-OP TRAVEL 0123 LEEDS', 'Co-op', false],
+  ['BOOTS 1124 CAMBRIDGE', 'Boots', true],
+  ['BOOTS OPTICIANS 1124 CAMBRIDGE', 'Boots', false],
+  ['THREE 07700900123 A SMITH', 'Three', false],
   ['EE LIMITED', 'EE', true],
 ])('a bank’s “%s” is %s', (text, name, isSure) =>
   expect(findMerchant(text, 'United Kingdom')).toMatchObject({ merchant: { name }, isSure }),

@@ -4,9 +4,12 @@ import { payeeWords, allWords } from './payeeWords';
 
 interface NamedMerchant {
   merchant: KnownMerchant;
-  /** The text says nothing beside the name. */
+  /** The text says nothing beside the name, or only which branch. */
   isSure: boolean;
 }
+
+/** A branch's number says where, not who, as does the town behind it: "BOOTS 1124 CAMBRIDGE". Longer numbers are a contract's. */
+const BRANCH = /(?<=\p{L})[^\p{L}\d]+\p{L}?\d{3,5}(?!\d).*/u;
 
 const byRegion = new Map<string, Map<string, KnownMerchant>>();
 
@@ -14,12 +17,14 @@ const byRegion = new Map<string, Map<string, KnownMerchant>>();
 export function findMerchant(text: string, region: string): NamedMerchant | null {
   const known = keysOf(region);
   // What banks add may be part of a name, as in "Co-op".
-  for (const words of [payeeWords(text), allWords(text)])
+  for (const wordsOf of [payeeWords, allWords]) {
+    const words = wordsOf(text);
     for (let count = words.length; count > 0; count -= 1) {
       const key = compactKey(words.slice(0, count).join(''));
       const merchant = key.length > 2 || count === words.length ? known.get(key) : undefined;
-      if (merchant) return { merchant, isSure: count === words.length };
+      if (merchant) return { merchant, isSure: count >= wordsOf(text.replace(BRANCH, '')).length };
     }
+  }
   return null;
 }
 
