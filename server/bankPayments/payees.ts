@@ -10,7 +10,10 @@ const CHEQUE = /^(?:ch[eè]que|check|chq|scheck)(?: (?:no|nr|n|paid|in|deposit|\
 /** "PAYPAL *9922ABC" */
 const TAKEN = new RegExp(`^(?:${TAKERS}) *\\*`, 'i');
 
-/** Names a payee, whichever bank or file tells of it. Empty where nobody is named. */
+/**
+ * Names a payee, whichever bank or file tells of it. Empty where nobody is named. Three tables keep the answer: whoever changes it adds a
+ * step to each, like the last ones that end in "-payees".
+ */
 export const payeeKey = rememberedText((counterparty) => {
   const text = tidyMerchantText(counterparty.slice(0, longestMerchantName));
   const words = TAKEN.test(text) ? text.split('*').flatMap(payeeWords) : payeeWords(text);

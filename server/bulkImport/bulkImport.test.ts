@@ -3,9 +3,11 @@ import type { FoundPayment, ImportedRow } from '#domain/bulkImport';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { keepHistory } from '#server/brokerage/activities';
 import { addAccount } from '#server/brokerage/portfolio';
+import { takeStep } from '#server/core/database';
 import { writeCards } from '#server/ledger/cards';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
+import { filePaymentsMigrations } from './filePayments';
 
 let app: TestApp;
 let user: TestUser;
@@ -51,6 +53,24 @@ test('all rows of a file come in, also two equal ones, and never again from a la
   expect(await ledger()).toHaveLength(5);
   const { merchantMap } = await user.get('/api/merchant-icons/map');
   expect(merchantMap.costa).toMatchObject({ name: 'Costa', category: 'Coffee', card: 'Current' });
+});
+
+test('what a file’s payee is called holds, though a code was once a part of its name', async () => {
+  const { store } = app.context;
+  await upload(
+    rowsOf({ merchant: 'My Shop', originalMerchant: 'ACME P3G8C42E' }, { merchant: 'My Band', originalMerchant: 'PAYPAL *9922ABC' }),
+  );
+  store.exec("UPDATE file_payments SET payee_key = 'acme p3g8c42e' WHERE payee_key = 'acme'");
+  takeStep(
+    store,
+    filePaymentsMigrations.find(({ name }) => name === 'file-payments-5-payees')!,
+  );
+  const rows = ['ACME P4H9D53F', 'PAYPAL *9922ABC', 'PAYPAL *7741KLM', 'PAYPAL'].map((merchant) => ({ id: merchant, merchant }));
+  const { known } = await user.post('/api/merchant-icons/resolve-aliases', { rows });
+  expect(known.map(({ id, merchant }: Record<string, string>) => [id, merchant])).toEqual([
+    ['ACME P4H9D53F', 'My Shop'],
+    ['PAYPAL *9922ABC', 'My Band'],
+  ]);
 });
 
 test('what may pay a loan is named as it would be from a linked bank, and another lender’s payment isn’t', async () => {

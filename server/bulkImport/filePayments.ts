@@ -2,9 +2,13 @@ import { createHash } from 'node:crypto';
 import { nameOfPayment, numberEquals, type FilePayment } from '#domain/bulkImport';
 import { parseDay, type Day } from '#domain/dates';
 import { compactKey } from '#domain/merchants';
+import { TAKERS } from '#domain/merchantText';
 import { namesSomebody, payeeKey } from '#server/bankPayments/payees';
 import type { Migration, Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
+
+/** A key has lost the star behind it, and with that even a number is a shop: "paypal 9922abc". */
+const TAKER = new RegExp(`^(?:${TAKERS})(?= )`);
 
 export const filePaymentsMigrations: Migration[] = [
   {
@@ -89,6 +93,13 @@ export const filePaymentsMigrations: Migration[] = [
           DROP TABLE file_merchants;
           DROP TABLE bill_payees;
           CREATE INDEX file_payments_of_payee ON file_payments (user_id, payee_key, entry_id);`,
+  },
+  {
+    name: 'file-payments-5-payees',
+    // The texts have gone, but an old key has all words that still name the payee. One without a space is a whole text, and stays that.
+    functions: { key_again: (key) => payeeKey(key.replace(TAKER, '$& *')) },
+    sql: `UPDATE file_payments SET payee_key = key_again(payee_key)
+          WHERE payee_key GLOB '* *' AND key_again(payee_key) NOT IN ('', payee_key)`,
   },
 ];
 

@@ -95,4 +95,5 @@ export const stepOrder = [
   'banks-21-savings',
   'banks-22-payees',
   'bank-mappings-3-payees',
+  'file-payments-5-payees',
 ] as const;
