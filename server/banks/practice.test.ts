@@ -33,12 +33,17 @@ test('a made-up bank that looked real ends at the next start, and so does all pr
   const start = (isStage = false) => openTestApp({ databaseFile: join(folder, 'lumeto.db'), isStage });
   const before = start(true);
   const user = before.addUser();
+  const tick = ({ context }: TestApp) =>
+    context.store.exec(`
+      INSERT OR IGNORE INTO bank_mappings (id, user_id, account_id, payee_key, payee, direction, outcome, choices)
+      SELECT id, user_id, id, 'tea', 'Tea', -1, 'import', '{}' FROM bank_accounts`);
   for (const bank of ['MONZO_MONZGB2L', 'BARCLAYS_BUKBGB22'])
     await approve(before, (await user.post('/goCardless/createRequisition', { bank })).link);
   before.context.store.exec(`
     INSERT INTO ledger_entries (id, user_id, ledger, day, name) VALUES (7, ${user.id}, 'Spending', 20260520, 'Tea');
     INSERT INTO ledger_imports SELECT 7, user_id, import_id, '', 'automatic', '', '' FROM bank_records
     WHERE account_id IN (SELECT id FROM bank_accounts WHERE institution_id = 'MONZO_MONZGB2L') LIMIT 1`);
+  tick(before);
   await before.close();
 
   const read = async (app: TestApp) => {
@@ -70,11 +75,12 @@ test('a made-up bank that looked real ends at the next start, and so does all pr
   const tea = { id: '1', status: 'booked', bookedOn: today, valuedOn: today, amount: -300, counterparty: 'Tea', reference: '' } as const;
   await syncAccounts(own.context, async () => ({ balance: 0, transactions: [tea] }));
   own.context.store.exec("UPDATE bank_records SET import_state = 'ignored'");
+  tick(own);
   await ada.post('/goCardless/revoke', { connectionId: card.connectionId });
   await own.close();
 
   const again = start();
-  expect(await read(again)).toMatchObject({ connected: [{ name: 'Practice Bank' }], told });
+  expect(await read(again)).toMatchObject({ connected: [{ name: 'Practice Bank' }], accounts: [{ institutionId: 'PRACTICE_BANK' }], told });
   await again.close();
   process.env.LUMETO_BANK_KEYS = `c2e7b0c7-5b6a-4f6a-9d3b-2f1f6d1c0a11 ${'ab'.repeat(64)}`;
   const real = start();

@@ -40,8 +40,9 @@ function forgetAccounts(store: Store, offeredIds: string): void {
     .raw()
     .all(offeredIds) as [institutionId: string, number: string][];
   const ids = JSON.stringify(accounts.map((account) => accountIdOf(...account)));
-  for (const table of ['bank_records', 'removed_bank_accounts'])
+  for (const table of ['bank_records', 'removed_bank_accounts', 'bank_mappings'])
     store.prepare(`DELETE FROM ${table} WHERE account_id IN (SELECT value FROM json_each(?))`).run(ids);
+  store.prepare('DELETE FROM bank_accounts WHERE id IN (SELECT value FROM json_each(?))').run(ids);
 }
 
 function countRows(store: Store, { userId, institutionId }: BankConnection): number {
