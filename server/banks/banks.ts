@@ -24,6 +24,7 @@ import { syncDueAccounts } from './sync';
 import { bankMigrations } from './tables';
 
 const practiceOnly = 'Only practice banks are here until you have a key for your own. Lumeto’s README says how to get one.';
+const noneThere = 'Banks in your region can’t be linked. You can import their files instead.';
 
 const LOOK_EVERY_MS = 60_000;
 /** What was missed while the computer was off is made up for as soon as the start is through. */
@@ -60,8 +61,9 @@ export const banks: Field = {
 
     routes.read('GET /goCardless/institutions', async ({ user, query }) => {
       const offered = await connections.institutions(regionOf(user.id, query.get('region')));
-      const institutions = (offered ?? []).map(({ id, name }) => ({ label: name, value: id }));
-      return { supported: offered !== null, institutions, ...(!real && !isStage && { note: practiceOnly }) };
+      if (!offered) return { supported: false, institutions: [], note: noneThere };
+      const institutions = offered.map(({ id, name }) => ({ label: name, value: id }));
+      return { supported: true, institutions, ...(!real && !isStage && { note: practiceOnly }) };
     });
 
     routes.read('GET /goCardless/getBanks', async ({ user }) => ({

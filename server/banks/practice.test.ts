@@ -27,6 +27,13 @@ test('in somebody’s own ledger made-up banks say what they are', async () => {
   expect(await user.post('/goCardless/createRequisition', { bank: 'MONZO_MONZGB2L', name: 'Monzo' })).toMatchObject({ success: false });
 });
 
+test('practice banks are where real ones can be linked; elsewhere nobody is sent for a key', async () => {
+  const user = openTestApp().addUser();
+  const offer = (region: string) => user.get(`/goCardless/institutions?region=${region}`);
+  expect(await offer('Norway')).toMatchObject({ supported: true, note: expect.stringContaining('key') });
+  expect(await offer('USA')).toMatchObject({ supported: false, institutions: [], note: expect.stringContaining('import their files') });
+});
+
 test('a made-up bank that looked real ends at the next start, and so does all practice once there are keys', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lumeto-practice-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));

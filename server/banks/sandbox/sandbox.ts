@@ -8,6 +8,7 @@ import { keyedHash, randomToken } from '#server/core/secrets';
 import { DAY_MS } from '#server/core/time';
 import { apiOrigin } from '#settings';
 import { BankReadError, type AccountReading, type BankAggregator, type Consent, type GrantedAccount } from '../aggregator';
+import { countryOf } from '../real/countries';
 import { paymentsOf, type AccountKind } from './payments';
 import { SandboxWhims, whimMigrations } from './whims';
 
@@ -60,10 +61,10 @@ export class BankSandbox implements BankAggregator {
 
   async institutions(region: string): Promise<readonly { id: string; name: string }[] | null> {
     if (this.trouble) throw new BankReadError('unasked', this.trouble);
-    const country = Object.hasOwn(currencies, region) ? currencies[region]?.COUNTRY : undefined;
-    if (country !== 'UK' && country !== 'EU') return null;
+    const country = countryOf(region);
+    if (!country) return null;
     if (!this.context.isStage) return practiceBanks;
-    return country === 'UK' ? institutions : institutions.filter(({ name }) => EUROPEAN.includes(name));
+    return country === 'GB' ? institutions : institutions.filter(({ name }) => EUROPEAN.includes(name));
   }
 
   async requestConsent(institutionId: string, user: { reference: string; region: string }): Promise<{ id: string; link: string }> {
