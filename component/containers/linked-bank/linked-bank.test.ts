@@ -267,17 +267,17 @@ test('a bank that is disconnected already, though choices for its payments are k
   }
 });
 
-test('a bank whose payments wait for review is only disconnected after a question', async () => {
+test('a bank is only disconnected after a question, which says what becomes of savings there', async () => {
   server = {
     ...server,
     connected: [{ connectionId: ids[0], ...monzo, id: ['a1'] }],
-    accounts: [{ ...account, counts: { needs_review: 1 } }],
+    accounts: [{ ...account, configuredCard: 'Rava Devi' }],
   };
   EventBus.emit('Realtime:BanksChanged');
-  const disconnect = () => document.querySelector<HTMLElement>('.revokeBankConnection')!.click();
+  const disconnect = () => document.querySelector<HTMLElement>('.bankSyncAccountCard .revokeBankConnection')!.click();
   await vi.waitFor(disconnect);
   await vi.waitFor(() => expect(text('settingsQuestionTitle')).toBe('Disconnect Monzo?'));
-  expect(text('settingsQuestionText')).toBe('One payment that waits for your review will be lost. What is in your ledger stays.');
+  expect(text('settingsQuestionText')).toContain('returns to your main account');
   element('settingsQuestionNo').click();
   await vi.waitFor(() => expect(element('settingsQuestionPopup').ariaHidden).toBe('true'));
   expect(asked('/goCardless/revoke')).toEqual([]);

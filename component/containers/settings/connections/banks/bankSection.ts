@@ -47,7 +47,7 @@ export class BankSection {
     this.accounts.attachListeners(document.getElementById('bankConnectionList')!);
     this.choice.onInit();
     UiEvents.onClick('.revokeBankConnection', async (_event, button) => {
-      if (!(await this.mayLose(chosenBank(button)))) return;
+      if (!(await this.mayEnd(chosenBank(button)))) return;
       await this.end(
         button,
         'LinkedBank:Revoked',
@@ -112,15 +112,13 @@ export class BankSection {
     write('servicesConnectionSummary', describeConnections(CONNECTED.length + PENDING.length, ATTENTION.length));
   }
 
-  /** Asks where a bank has brought something that nobody has decided about yet. */
-  private async mayLose({ bank, name }: ReturnType<typeof chosenBank>): Promise<boolean> {
-    const count = this.accounts.countReview(bank);
-    if (count === 0) return true;
-    const lost = count === 1 ? 'One payment that waits' : `${count} payments that wait`;
+  /** The button stands at a single account, and ends the whole bank. */
+  private mayEnd({ bank, name }: ReturnType<typeof chosenBank>): Promise<boolean> {
+    const savings = this.accounts.holdsSavings(bank) ? ' What Rava Devi took over from savings there returns to your main account.' : '';
     return this.panel.ask({
       Eyebrow: 'Bank Connection',
       Title: `Disconnect ${name}?`,
-      Text: `${lost} for your review will be lost. What is in your ledger stays.`,
+      Text: `This disconnects all your accounts there. What waits for your review will be lost, unless you link the bank again soon. Your ledger stays as it is.${savings}`,
       Yes: 'Disconnect',
       No: 'Keep',
     });

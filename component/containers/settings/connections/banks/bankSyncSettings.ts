@@ -4,7 +4,7 @@ import { findInstitutionLogo } from '#core/ledger/bankLogos';
 import type { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
-import { countReview, RESERVE, type BankAccount, type BankConnection } from '#domain/banks';
+import { RESERVE, type BankAccount, type BankConnection } from '#domain/banks';
 import { FoldOuts } from '../foldOuts';
 import type { MappingsDialog } from '../mappings/mappingsDialog';
 import { formatDate, formatDateTime, formatNextSync, getAccountLabel } from './accountWords';
@@ -76,9 +76,9 @@ export class BankSyncSettings {
     focusSetting('bank_sync_card', accountId);
   }
 
-  /** How many payments of a bank wait for the user. */
-  countReview(bank: string): number {
-    return countReview(this.known.filter(({ institutionId }) => institutionId === bank));
+  /** Whether money at a bank is a part of the reserve. */
+  holdsSavings(bank: string): boolean {
+    return this.known.some(({ institutionId, configuredCard }) => institutionId === bank && configuredCard === RESERVE);
   }
 
   cards() {
