@@ -267,6 +267,15 @@ test('a bank that is disconnected already, though choices for its payments are k
   }
 });
 
+test('how a further account of a linked bank is added is said as long as banks can be linked', async () => {
+  server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'] }];
+  for (const success of [true, false]) {
+    answers['/goCardless/institutions'] = () => ({ body: { success, supported: true, institutions: [] } });
+    EventBus.emit('Realtime:BanksChanged');
+    await vi.waitFor(() => expect(text('bankChoiceNote')!.includes('link it again')).toBe(success));
+  }
+});
+
 test('a bank is only disconnected after a question, which says what becomes of savings there', async () => {
   server = {
     ...server,

@@ -90,7 +90,10 @@ export class FinanceTab implements SettingsTab {
     if (markInvalid([!name && 'bankNameInput', !type && 'typeOfCardAdded']) || !type) return false;
     if ([...this.#cards.DEBIT, ...this.#cards.CREDIT].some((known) => key(known) === key(name))) {
       markInvalid(['bankNameInput']);
-      showSettingsWarning('Card Already Exists', 'A card needs a name of its own over both lists. It is either a debit or a credit card.');
+      showSettingsWarning(
+        'Card Already Exists',
+        `Each card needs a name of its own, such as “${name} ${type === 'CREDIT' ? 'Credit' : 'Debit'}”.`,
+      );
       return false;
     }
     this.#edit((cards) => cards[type].push(name));

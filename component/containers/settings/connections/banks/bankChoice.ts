@@ -17,6 +17,7 @@ import { UserState } from '#core/state/userState';
 import { showSettingsWarning } from '../../settingsWarning';
 
 const select = 'bankInstitution';
+const anotherAccount = 'Another account at a linked bank? Disconnect that bank, and link it again with all its accounts.';
 
 /** The bank to link next. */
 export class BankChoice {
@@ -43,7 +44,7 @@ export class BankChoice {
     const { CONNECTED, PENDING } = UserState.BANKS;
     const offered = offeredInstitutions(reply, [...CONNECTED, ...PENDING]);
     fillInstitutions(select, describeChoice(reply, offered), offered);
-    UiElement.getId('bankChoiceNote').text(noteOf(reply));
+    UiElement.getId('bankChoiceNote').text(noteOf(reply) || (reply?.success && CONNECTED.length > 0 ? anotherAccount : ''));
     const reason = reasonOf(reply);
     if (reason && reason !== this.told) showSettingsWarning('Banks Temporarily Unavailable', reason);
     this.told = reason;

@@ -119,6 +119,7 @@ ${account.accountName ? html`<div class="accountSetting"><span>Account</span><sp
 <div class="accountSetting"><span>Lumeto card</span><custom-select class="control" aria-label="Lumeto card of ${accountLabel}" data-bank_sync_card="${accountId}" value="${configuredCard ?? 'none'}"${off}>
 ${optionMarkup({ value: 'none', label: 'No card selected', selected: !configuredCard })}
 ${cards.map((card) => optionMarkup({ value: card, label: card, selected: card === configuredCard }))}</custom-select></div>
+${configuredCard || isInactive ? '' : html`<p class="caption">A new card? Add it under Finance first, and save.</p>`}
 <label class="accountSetting">Automatic sync<input class="switch" type="checkbox" role="switch" data-bank_sync_auto_sync="${accountId}"${account.autoSyncEnabled ? ' checked' : ''}${off}></label>
 <label class="accountSetting">Automatic import<input class="switch" type="checkbox" role="switch" data-bank_sync_auto_import="${accountId}"${account.autoImportEnabled ? ' checked' : ''}${off}></label>
 <div class="accountSetting"><span>Timezone</span><custom-select class="control" aria-label="Timezone of ${accountLabel}" data-bank_sync_timezone="${accountId}" value="${account.timezone}"${off}>
