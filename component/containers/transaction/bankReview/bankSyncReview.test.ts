@@ -324,6 +324,23 @@ const question: BankReconciliation = {
   reasons: [],
 };
 
+test('the other half of a transfer is matched where it can be', async () => {
+  const half = { ...question.candidates[0], bankImportId: 'r9', ledgerId: null, canSettle: true, canLink: false };
+  const asks = (importState: 'needs_review' | 'ignored') => ({
+    reconciliation: { ...question, reasons: ['possible_duplicate' as const], candidates: [{ ...half, importState }] },
+  });
+  records = [record('r1', 'Savings', '-27.50', asks('needs_review')), record('r2', 'Holiday', '-27.50', asks('ignored'))];
+  await news();
+  for (const [name, isMatched] of [
+    ['Savings', true],
+    ['Holiday', false],
+  ] as const) {
+    await open(name);
+    const shown = rowOf(name)!.textContent!;
+    expect([shown.includes('Then match it with the payment below'), shown.includes('Match payment')]).toEqual([isMatched, isMatched]);
+  }
+});
+
 test('a purchase date that the bank doubts is offered, and sent as it stands in its field', async () => {
   const asked = record('r1', 'Brixton Kitchen', '-27.50', { reconciliation: { ...question, needsDateConfirmation: true } });
   records[0] = { ...asked, valueDate: '2026-12-11' };
@@ -515,7 +532,8 @@ test('an account of which something waits asks for its card, also once that has 
   await open('Smith');
   const isSavingsAsked = () => rowOf('Smith')!.textContent!.includes('Moved into your savings?');
   expect(isSavingsAsked()).toBe(true);
-  accountCard = 'Rava Devi';
-  await news();
-  expect([isAsked(), isSavingsAsked()]).toEqual([false, false]);
+  for (accountCard of ['Amex', 'Rava Devi']) {
+    await news();
+    expect([isAsked(), isSavingsAsked()]).toEqual([false, false]);
+  }
 });

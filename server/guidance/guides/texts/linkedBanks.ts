@@ -30,7 +30,7 @@ export const linkedBanks: Guide = {
         <h2>What you can do</h2>
         <ul>
           <li><strong>Add to ledger</strong> records it with the details above the button. Change them first if they are wrong.</li>
-          <li><strong>Match payment</strong> links it to an entry that you have already, so that it counts once.</li>
+          <li><strong>Link entry</strong> and <strong>Match payment</strong> say that both are the same money, so that it counts once.</li>
           <li><strong>Keep separate</strong> says that it only looks like another payment.</li>
           <li><strong>Ignore</strong> leaves it out. You can restore it from <strong>History</strong>.</li>
         </ul>

@@ -110,7 +110,7 @@ function savingsNote({ lumetoBankTransaction: { ledgerLink, classification } }: 
   const isUnknown = !ledgerLink && !classification.category && (ledger === 'Spending' || ledger === 'Income');
   return isUnknown
     ? html`<p class="bankReviewOlder caption">
-        ${ledger === 'Spending' ? 'Moved into your savings' : 'Back from your savings'}? Then ignore it, and enter it in Rava Devi.
+        ${ledger === 'Spending' ? 'Moved into your savings' : 'Back from your savings'}? Then ignore it, and enter it in Rava Devi if it isn’t there.
       </p>`
     : '';
 }
@@ -143,7 +143,7 @@ export function reviewDetails(row: BankReviewRow, context: FormContext): Markup 
 <p class="bankReviewContext caption">${accountLabel} · ${displayDate(recordDay(row))}</p>
 ${isFixed ? '' : html`<div class="bankReviewFields">${ledgerFields(row, values, context)}</div>`}
 ${isAsked ? '' : html`${mappingField(meta, values.ledger, choices.isRemembering(row))}${brokerageFields(meta, values.brokerage)}`}
-${isAsked || !context.entersSavings ? '' : savingsNote(row, values)}${bankNameNote(row, values)}${olderNote(row)}${withdrawnNote(row)}${doubtNote(row)}
+${isAsked || !context.entersSavings || choices.fixedCard(row) ? '' : savingsNote(row, values)}${bankNameNote(row, values)}${olderNote(row)}${withdrawnNote(row)}${doubtNote(row)}
 <div class="bankReviewActions"><div class="bankReviewActionButtons" data-bank_review_action_host="${id}">${actionButtons(row, values.ledger, choices)}</div>
 <p class="bankReviewRowStatus" data-bank_review_status="${id}" role="status" aria-live="polite"></p></div>
 </div>`;

@@ -42,6 +42,9 @@ const doubts: Record<BankReviewReason, string> = {
   dated_ahead: 'If your opening balance includes this payment already, leave it out.',
 };
 
+/** Another account has the same sum in the other direction. */
+const otherSide = 'Was this moved between your own accounts, or paid back? Then match it with the payment below.';
+
 function describeReview({ reconciliation, ledgerLink, brokerageCandidates, classification, asksAmount }: BankTransactionMeta): string {
   if (reconciliation?.requiresAction && reconciliation.candidates.length > 0)
     return reconciliation.candidates.some(({ bankImportId }) => bankImportId)
@@ -62,6 +65,8 @@ export function wasOnItsWay({ classification }: BankTransactionMeta): boolean {
 /** What the user is to find out before answering the question about a record. */
 export function describeDoubt({ reconciliation, classification }: BankTransactionMeta): string {
   const reason = (reconciliation?.reasons ?? classification.reviewReasons).find((each) => Object.hasOwn(doubts, each));
+  const canMatch = reconciliation?.candidates.some(({ canSettle, importState }) => canSettle && importState !== 'ignored');
+  if (reason === 'possible_duplicate' && canMatch) return otherSide;
   return reason ? doubts[reason as BankReviewReason] : '';
 }
 
