@@ -17,6 +17,7 @@ import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/ledger/cards';
 import { bankDay, type GrantedAccount } from './aggregator';
+import { isPracticeBank } from './sandbox/sandbox';
 import type { BankConnection } from './storedConnections';
 import { nextSync } from './sync';
 
@@ -153,12 +154,10 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
     .prepare(`DELETE FROM reserve_movements WHERE id IN (SELECT reserve_id FROM bank_accounts WHERE ${ofBank})`)
     .run({ id, userId, institutionId });
   // Rules for made-up payments would only keep their account listed.
-  store
-    .prepare(
-      `DELETE FROM bank_mappings WHERE user_id = @userId AND is_paused < 2
-       AND account_id IN (SELECT id FROM bank_accounts WHERE ${ofBank} AND source_id IN (${MADE_UP}))`,
-    )
-    .run({ id, userId, institutionId });
+  if (isPracticeBank(institutionId))
+    store
+      .prepare(`DELETE FROM bank_mappings WHERE user_id = @userId AND account_id IN (SELECT id FROM bank_accounts WHERE ${ofBank})`)
+      .run({ id, userId, institutionId });
   store
     .prepare(
       `DELETE FROM bank_accounts WHERE ${ofBank}
@@ -180,9 +179,6 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
     )
     .run(userId, JSON.stringify(dropped));
 }
-
-/** The accounts of practice banks, as these call them. */
-const MADE_UP = "SELECT account.value ->> 'id' FROM sandbox_consents, json_each(accounts) AS account";
 
 /** Ends the link to a bank's accounts. A card of theirs may have been replaced already, by one of another bank. */
 export function disconnectAccounts(store: Store, connection: BankConnection, raise: Raise): void {
