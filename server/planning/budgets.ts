@@ -22,6 +22,7 @@ import { currencySignOf, isTextList, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { goneElsewhere, takeOver } from '#server/core/takeOver';
 import { ledgerBook } from '#server/ledger/book';
+import { readSubscriptionChoices } from '#server/ledger/subscriptionChoices';
 import { budgetInsights } from './budgetEngine/insights';
 import type { BudgetData, BudgetQuery } from './budgetEngine/scope';
 
@@ -55,7 +56,14 @@ export const budgets: Field = {
 /** What the budget engine works on, as the user's data stand now. */
 export function readBudgetData({ store, now }: ServerContext, userId: number): BudgetData {
   const { fixed, irregular } = readConfig(store, userId).spendingBuckets ?? {};
-  return { book: ledgerBook(store, userId), plan: readBudgets(store, userId), today: dayOf(now()), fixed, irregular };
+  return {
+    book: ledgerBook(store, userId),
+    plan: readBudgets(store, userId),
+    today: dayOf(now()),
+    fixed,
+    irregular,
+    subscriptionChoices: readSubscriptionChoices(store, userId),
+  };
 }
 
 /** What is missing or unreadable asks for the running month or year. */

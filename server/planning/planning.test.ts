@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { addEntry } from '#server/ledger/entries';
 import { notRefused } from '#server/testing/refusals';
 import { openTestApp } from '#server/testing/testApp';
 
@@ -76,4 +77,23 @@ test('editing a budget in a new year starts from the latest plan before it', asy
     __display_periods: { Food: 'weekly', __all__: 'monthly' },
   });
   expect(Object.keys(budgets['2026'])).toEqual(['Food', 'Fun']);
+});
+
+test('a subscription that was cancelled isn’t expected any more, also not as a habit', async () => {
+  let now = new Date(2026, 3, 2);
+  const app = openTestApp({ now: () => now });
+  let user = app.addUser();
+  const pay = (day: number, name: string) =>
+    addEntry(app.context.store, user.id, { ledger: 'Spending', day, pence: 3000, name, category: 'Home' });
+  const [, , gym] = [20260105, 20260205, 20260305].map((day) => [pay(day, 'Gas'), pay(day, 'Gym')][1]);
+  await user.post('/insert/budget', { budgets: { '2026': { Home: { amount: 100, categories: ['Home'], onPreview: true } } } });
+  const expected = async (): Promise<number> =>
+    (await user.get('/insights')).processed.previewBurnInsights.Home.monthly.chart.forecast.at(-1);
+  expect(await expected()).toBe(60);
+  await user.post('/api/budgets/subscription-tracking', { action: 'cancel', transactionId: gym, ledger: 'Spending' });
+  expect(await expected()).toBe(30);
+  pay(20260405, 'Gas');
+  now = new Date(2026, 4, 2);
+  user = app.signIn('ada');
+  expect(await expected()).toBe(30);
 });

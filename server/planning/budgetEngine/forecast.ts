@@ -1,9 +1,11 @@
 import { addDays, addMonths, dateOf, daysBetween, lastDayOfPreviousMonth, monthIndexOfDay, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
+import { remembered } from '#domain/remembered';
 import { firstDay, firstWholeMonth, wasKept, type LedgerBook } from '#server/ledger/book';
 import { daysToCome, hasEnded } from '#server/ledger/engines/contractSteps';
 import { priceOf, type Contract } from '#server/ledger/engines/contracts';
 import { chargedBy, expectedContracts, type Paid } from '#server/ledger/engines/contractsInLedger';
+import { subscriptions } from '#server/ledger/engines/subscriptions';
 import type { BudgetData } from './scope';
 import { counts, cumulate, dailySpend } from './spend';
 
@@ -34,11 +36,8 @@ type Outlook = (on: number) => number;
  * the weeks before while the ledger knows no whole month. Payments that are entered already count at least. Null while it knows
  * too little, and in the month in which it begins.
  */
-export function forecastMonth(
-  { book, today, fixed = [], irregular = [] }: BudgetData,
-  categories: readonly string[],
-  lastDate: number,
-): Forecast | null {
+export function forecastMonth(data: BudgetData, categories: readonly string[], lastDate: number): Forecast | null {
+  const { book, today, fixed = [], irregular = [] } = data;
   const [month, date] = [monthIndexOfDay(today), dateOf(today)];
   const earlier = Array.from({ length: MOST_EARLIER_MONTHS }, (_, index) => month - 1 - index).filter((each) => wasKept(book, each));
   const whole = earlier.filter((each) => each >= firstWholeMonth(book));
@@ -48,11 +47,12 @@ export function forecastMonth(
   // The few days that the ledger knows of its first month tell at least of the bills that are due on them.
   const known = whole.length > 0 ? whole : earlier;
   const allContracts = chargedBy(today, expectedContracts(book));
+  const isCancelled = ({ payments: [{ entry }] }: Contract<Paid>): boolean => lastOfCancelled(data).has(entry.id);
   const expectations = categories.map((category) => {
     const contracts = allContracts.filter(({ payments: [{ entry }] }) => entry.category === category && counts(entry));
-    const running = contracts.filter((contract) => !hasEnded(contract, today));
-    // Who moves doesn't pay the old rent any more, while a habit goes on at another shop.
-    const explained = fixed.includes(category) ? contracts : running;
+    const running = contracts.filter((contract) => !isCancelled(contract) && !hasEnded(contract, today));
+    // Who moves doesn't pay the old rent any more, and who cancels nothing in its place, while a habit goes on at another shop.
+    const explained = fixed.includes(category) ? contracts : [...running, ...contracts.filter(isCancelled)];
     const others = [month, ...known].map((each) => spendBeside(explained, book, each, category));
     const [spentOnOthers, usual] = [cumulate(others[0]), meanCourse(others.slice(1), lastDate)];
     // A travel card and nursery fees are no habits, whatever their category.
@@ -74,6 +74,12 @@ export function forecastMonth(
   );
   return { course, isByEarlierMonths: whole.length > 0 && date < lastDate };
 }
+
+/** The rows of the last payments of subscriptions that the user has cancelled. All budgets of one request ask. */
+const lastOfCancelled = remembered(({ book, subscriptionChoices = [], today }: BudgetData): ReadonlySet<number | undefined> => {
+  const cancelled = subscriptions(book, subscriptionChoices, today).filter(({ state }) => state === 'cancelled');
+  return new Set(cancelled.map(({ transactionId }) => transactionId));
+});
 
 /** What a category costs on each date of a month, apart from these contracts. */
 function spendBeside(contracts: readonly Contract<Paid>[], book: LedgerBook, month: number, category: string): Pence[] {

@@ -3,6 +3,7 @@ import { yearOf, yearOfMonth, type Day } from '#domain/dates';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { sumOf, toPence, type Pence } from '#domain/money';
 import { firstMonth, monthsOf, type LedgerBook } from '#server/ledger/book';
+import type { SubscriptionChoice } from '#server/ledger/engines/subscriptions';
 
 /** Everything that the figures of budgets are worked out from. */
 export interface BudgetData {
@@ -13,6 +14,8 @@ export interface BudgetData {
   fixed?: readonly string[];
   /** Categories in which many a month has nothing. */
   irregular?: readonly string[];
+  /** What the user decided about subscriptions: nobody expects a cancelled one. */
+  subscriptionChoices?: readonly SubscriptionChoice[];
 }
 
 /** [0] is all months, [1] all years. */
