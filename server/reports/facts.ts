@@ -19,7 +19,7 @@ export interface ReportData {
   /** Newest first. */
   reserve: readonly ReserveMovement[];
   funds: readonly FundMovement[];
-  /** How many payments of a month the bank review still asks about. */
+  /** How many payments of a month the user has yet to decide on, in the bank review or as missed days. */
   waiting: ReadonlyMap<number, number>;
   currency: string;
 }

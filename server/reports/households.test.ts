@@ -49,8 +49,8 @@ const households: Record<string, Household> = {
       { ...spent(5, 40, ''), ledger: 'CreditRepay', name: 'Amex', card: 'Amex' },
     ],
     story: [
-      'The beginning of your ledger. Your ledger is complete from 26 February on.',
-      'Complete from 26 February on. Your ledger knows only a part of this month.',
+      'The beginning of your ledger. Your ledger begins on 26 February.',
+      'Your ledger begins on 26 February. Your ledger knows only a part of this month.',
       'Food took 100%. You spent £100.00.',
       'Every budget held from 26 February on. You spent £100.00 of £350.00, as far as your ledger knows.',
       'Card balances stayed as they were. Nothing was put aside in Rava Devi.',

@@ -6,6 +6,7 @@ import { addEntry, addSpreadEntry } from '#server/ledger/entries';
 import { addReserveMovement } from '#server/ledger/reserve';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { writeBudgets } from '#server/planning/budgets';
+import type { BankTransaction } from '#server/bankPayments/bankRecord';
 import { takeReading } from '#server/bankPayments/takeReading';
 import { linkAccount } from '#server/testing/linkedAccount';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
@@ -114,7 +115,7 @@ test('a report follows later changes of its month, and areas without data have n
   expect(report.sections.map(({ id }: { id: string }) => id)).toEqual(['cashflow', 'activity', 'next-focus']);
 });
 
-test('a report names the payments that still wait for the user’s word', async () => {
+test('a report counts the payments that still wait for the user’s word, in the review or missed without access', async () => {
   const { context } = app;
   const accountId = linkAccount(context, user.id, { id: 'current', bank: 'Barclays' });
   const salary = {
@@ -125,11 +126,11 @@ test('a report names the payments that still wait for the user’s word', async 
     counterparty: 'STUDIO',
     reference: '',
   } as const;
-  const reading = { at: now.toISOString(), since: 20260101, transactions: [salary], isFirst: false };
-  context.changes.commit(user.id, (raise) =>
-    takeReading(context, user.id, { id: accountId, currency: 'GBP' }, reading, () => 'new', raise),
-  );
-  expect((await read()).summary.opening).toMatch(/^Not counted yet: 1 payment that your bank review asks about\./);
+  const missed = { ...salary, counterparty: 'AGENCY' };
+  const reading = { at: now.toISOString(), since: 20260101, transactions: [salary, missed], isFirst: false };
+  const stateOf = ({ counterparty }: BankTransaction) => (counterparty === missed.counterparty ? 'held' : 'new');
+  context.changes.commit(user.id, (raise) => takeReading(context, user.id, { id: accountId, currency: 'GBP' }, reading, stateOf, raise));
+  expect((await read()).summary.opening).toMatch(/^2 payments that you have yet to decide on may be missing here\./);
 });
 
 test('lists the months that are over, and remembers when each was first seen', async () => {

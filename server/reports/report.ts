@@ -43,8 +43,8 @@ function openingOf(facts: MonthFacts, money: (pence: Pence) => string): string {
   const { beginsOn, waiting, moneyIn, funded, left, cardDebt } = facts;
   const [worst] = overspent(facts);
   const sentences = [
-    waiting > 0 && `Not counted yet: ${waiting} payment${waiting === 1 ? '' : 's'} that your bank review asks about.`,
-    beginsOn && `Your ledger is complete from ${dateText(beginsOn)} on.`,
+    waiting > 0 && `${waiting} payment${waiting === 1 ? '' : 's'} that you have yet to decide on may be missing here.`,
+    beginsOn && `Your ledger begins on ${dateText(beginsOn)}.`,
     funded > 0 && `Sinking funds paid ${money(funded)}.`,
     !beginsOn && left > 0 && `You kept ${shareText(left, moneyIn)} of what came in.`,
     !beginsOn &&

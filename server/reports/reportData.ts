@@ -11,7 +11,7 @@ import type { ReportData } from './facts';
 /** Days are numbers such as 20270131. */
 const WAITING = `
   SELECT booked_on / 10000 * 12 + booked_on / 100 % 100 - 1 AS month, count(*) FROM bank_records
-  WHERE user_id = ? AND import_state IN ('new', 'needs_review') AND entry_id IS NULL
+  WHERE user_id = ? AND import_state IN ('new', 'needs_review', 'held') AND entry_id IS NULL
     AND status = 'booked' AND gone_at IS NULL GROUP BY month`;
 
 export function readReportData(context: ServerContext, userId: number): ReportData {

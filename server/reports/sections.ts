@@ -68,7 +68,7 @@ function cashFlow({ facts, money }: Story): Section | null {
     amount('Paid from cash', moneyOut - onCreditCards, 'spending that no credit card paid'),
   ];
   return {
-    title: beginsOn ? `Complete from ${dateText(beginsOn)} on` : verdict,
+    title: beginsOn ? `Your ledger begins on ${dateText(beginsOn)}` : verdict,
     body: whatWasLeft(facts, money),
     tone: beginsOn ? 'neutral' : left >= 0 ? 'good' : 'bad',
     metrics: metrics.filter((metric) => metric !== false),
