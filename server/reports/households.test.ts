@@ -69,14 +69,22 @@ const households: Record<string, Household> = {
       'Enter what came in. No income stands in this month.',
     ],
   },
-  'one in the red, after one that is not': {
-    entries: [{ ...january[1], day: 20260128 }, salary(1, 1000), spent(3, 1100, 'Rent'), spent(9, 250, 'Food')],
+  'one in the red, with the bill of a card whose purchases nobody enters': {
+    entries: [
+      { ...january[1], day: 20260128 },
+      salary(1, 1000),
+      spent(3, 1100, 'Rent'),
+      spent(9, 230, 'Food'),
+      spent(9, 20, 'Fun', { card: 'Visa' }),
+      { ...spent(5, 40, ''), ledger: 'CreditRepay', name: 'Amex', card: 'Amex' },
+    ],
     story: [
       'A month that cost more than it brought. £350.00 more was spent than came in.',
       'More was spent than came in. The month cost £350.00 more than it brought.',
       'Rent took 81%. You spent £1,350.00.',
-      'Every budget held. In the end £100.00 was left.',
-      '3 entries, most of them on Current. Nobody was paid more than once.',
+      'Every budget held. In the end £120.00 was left.',
+      '£40.00 was paid back to your cards. Nothing was put aside in Rava Devi.',
+      '5 entries. Nobody was paid more than once.',
       'Spend £350.00 less. Then the month costs no more than it brings.',
     ],
   },
@@ -140,7 +148,7 @@ async function reportOf({ entries, fund, opens, spread }: Omit<Household, 'story
   const app = openTestApp({ now: () => now });
   const user = app.addUser();
   const { store } = app.context;
-  writeCards(store, user.id, { CREDIT: ['Amex'], DEBIT: ['Current'] });
+  writeCards(store, user.id, { CREDIT: ['Amex', 'Visa'], DEBIT: ['Current'] });
   changeConfig(store, user.id, {
     region: 'United Kingdom',
     spendingBuckets: { fixed: ['Rent'], flexible: ['Food'], irregular: ['Travel'] },

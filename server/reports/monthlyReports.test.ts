@@ -68,7 +68,7 @@ test('a month’s figures agree with the ledger’s headings, opening balance as
     'Cash flow 92: £1,000.00 in, £600.00 out.',
     'Spending 81: £200.00 of £600.00 was flexible or irregular.',
     'Budgets 48: £200.00 of £150.00 spent.',
-    'Debt & reserve 82: Card debt rose by £250.00. £40.00 went into the reserve.',
+    'Debt & reserve 82: Card balances grew by £250.00. £40.00 went into the reserve.',
   ]);
   expect(report.summary.score).toMatchObject({ value: 76, tone: 'neutral' });
 });

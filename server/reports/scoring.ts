@@ -2,6 +2,7 @@ import { dateText } from '#domain/dates';
 import { clampScore, gradeOf, type MonthlyReport, type ScoreRow } from '#domain/monthlyReport';
 import type { Pence } from '#domain/money';
 import { hasCardMovements, type MonthFacts } from './facts';
+import { cardChange } from './words';
 
 /** An area neither good nor bad. */
 const EVEN = 62;
@@ -70,9 +71,8 @@ interface Part {
   body: string;
 }
 
-function creditCards({ cardDebt, leansOnCards }: MonthFacts, money: Money): Part {
-  const change = `Card debt ${cardDebt > 0 ? 'rose' : 'fell'} by ${money(Math.abs(cardDebt))}.`;
-  return { isGood: !leansOnCards, body: cardDebt === 0 ? 'Card debt stayed the same.' : change };
+function creditCards(facts: MonthFacts, money: Money): Part {
+  return { isGood: !facts.leansOnCards, body: `${cardChange(facts, money)}.` };
 }
 
 function reserve({ reserved }: MonthFacts, money: Money): Part {

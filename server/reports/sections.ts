@@ -6,7 +6,7 @@ import type { ReportFigure, ReportMetric, ReportPoint, ReportSection, ReportTone
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { hasCardMovements, overspent, type MonthFacts } from './facts';
 import { nextSteps } from './nextSteps';
-import { listNames, shareText } from './words';
+import { cardChange, listNames, shareText } from './words';
 
 export interface Story {
   facts: MonthFacts;
@@ -135,8 +135,7 @@ function debtAndReserve({ facts, money }: Story): Section | null {
   const { loanPayments, reserved, cardDebt, leansOnCards } = facts;
   const hasCards = hasCardMovements(facts);
   if (!hasCards && loanPayments === 0 && reserved === 0) return null;
-  const change =
-    cardDebt > 0 ? 'more was added than came off' : cardDebt < 0 ? 'more came off than was added' : 'the balances are as they were';
+  const change = 'what was added, less what came off';
   const tone = leansOnCards ? 'watch' : 'good';
   return {
     title: whatChanged(facts, money),
@@ -153,9 +152,9 @@ function debtAndReserve({ facts, money }: Story): Section | null {
 /** The first of what cards, reserve and loans have to tell. */
 function whatChanged(facts: MonthFacts, money: Story['money']): string {
   const { cardDebt, reserved, loanPayments } = facts;
-  if (cardDebt !== 0) return `Card balances ${cardDebt > 0 ? 'grew' : 'fell'} by ${money(Math.abs(cardDebt))}`;
+  if (cardDebt !== 0) return cardChange(facts, money);
   if (reserved !== 0) return `${money(Math.abs(reserved))} ${reserved > 0 ? 'went into' : 'came out of'} Rava Devi`;
-  return hasCardMovements(facts) ? 'Card balances stayed as they were' : `${money(loanPayments)} went to your loans`;
+  return hasCardMovements(facts) ? cardChange(facts, money) : `${money(loanPayments)} went to your loans`;
 }
 
 function debtMetrics(facts: MonthFacts): ReportMetric[] {

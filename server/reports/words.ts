@@ -1,4 +1,5 @@
 import type { Pence } from '#domain/money';
+import type { MonthFacts } from './facts';
 
 /** "12%" of more than nothing; what rounds to none or all of it says so. */
 export function shareText(part: Pence, whole: Pence): string {
@@ -6,6 +7,13 @@ export function shareText(part: Pence, whole: Pence): string {
   if (percent === 0 && part > 0) return 'less than 1%';
   if (percent === 100 && part < whole) return 'more than 99%';
   return `${percent}%`;
+}
+
+/** Of some cards only the bills are known, as a bank's file has them: those don't say that less is owed. */
+export function cardChange({ cards, cardDebt }: MonthFacts, money: (pence: Pence) => string): string {
+  if (cardDebt === 0) return 'Card balances stayed as they were';
+  if (cardDebt < 0 && cards.repaid > 0) return `${money(cards.repaid)} was paid back to your cards`;
+  return `Card balances ${cardDebt > 0 ? 'grew' : 'fell'} by ${money(Math.abs(cardDebt))}`;
 }
 
 /** "Salary and Sales". */
