@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
+import { ChartRegistry } from '#core/charts/chartRegistry';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { emptyLoans } from '#core/state/emptyLoans';
@@ -59,7 +60,7 @@ function engineReply(id: unknown): object {
     success: true,
     loans,
     repayments: [],
-    computed: { ...emptyLoans.computed, schedule, baselineSchedule, monthsFromStart: 1 },
+    computed: { ...emptyLoans.computed, ...(loans.length > 0 && { schedule, baselineSchedule, monthsFromStart: 1 }) },
     LE_ratio: emptyLoans.metrics.LE_RATIO,
     remainingMonths: 1,
     projectedInterest: 0,
@@ -325,6 +326,18 @@ test('the product tour finds the section again that it left', () => {
   EventBus.emit('Loans:ToolbarAction', { action: 'analytics' });
   EventBus.emit('Loans:ProductTourRestore', snapshot.loans);
   expect(byId('loanWorkspaceTitle').textContent).toBe('Your Loans');
+});
+
+test('no graph outlasts its loans, as after a product tour that ended beside the budgets', async () => {
+  const drawn = () => ChartRegistry.LOAN?.data.datasets.flatMap(({ data }) => data).length;
+  await expect.poll(drawn).toBeGreaterThan(0);
+  const panel = byId('loansPreviewHost');
+  panel.style.display = 'none';
+  loans = [];
+  await follow();
+  panel.style.display = 'block';
+  EventBus.emit('Loans:Selected', { fromPanelIds: [], panelId: panel.id, triggerId: 'showLoansContainer' });
+  await expect.poll(drawn).toBe(0);
 });
 
 test.each([

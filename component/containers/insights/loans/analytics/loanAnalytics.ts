@@ -46,7 +46,8 @@ export class LoanAnalytics {
 
   /** Plays the graph on show again; until then its area is blank. */
   revealNow(timing: RevealTiming = {}): void {
-    if (FinancialState.LOANS.LIST.length === 0) return;
+    // After a tour its loans are still drawn.
+    if (FinancialState.LOANS.LIST.length === 0 && !ChartRegistry.LOAN) return;
     if (reducedMotion.matches) return void this.renderLoanChart();
     const chart = (this.isExpanded() ? ChartRegistry.LOAN : ChartRegistry.LOAN_PREVIEW) as RevealingChart | null;
     if (chart?.ctx) {
