@@ -13,7 +13,7 @@ export const overview: Guide = {
         <p>Net worth is everything you own less everything you owe. The percentage is the change since the end of last month.</p>
         <h2>What counts</h2>
         <ul>
-          <li><strong>Assets</strong> are your money, your investments and Rava Devi, your reserve.</li>
+          <li><strong>Assets</strong> are your money, your investments and Rava Devi, your reserve. A home isn’t counted.</li>
           <li><strong>Liabilities</strong> are the debt on your credit cards, and what you owe on loans.</li>
         </ul>`,
     },
