@@ -5,14 +5,17 @@ import { settings } from '#settings';
 const REVIEW = { title: ' Calm ', body: 'Exact to the penny.', rating: 4, consentToPublish: true };
 
 test('a user has one review, and is asked for it once they know the application, unless they said no', async () => {
-  let time = Date.parse('2026-05-01T12:00:00Z');
-  const app = openTestApp({ now: () => new Date(time) });
+  let now = new Date(2026, 4, 1, 20);
+  const app = openTestApp({ now: () => now });
   const [ada, bob] = [app.addUser('ada'), app.addUser('bob')];
   app.context.store.prepare('UPDATE users SET has_onboarded = 1').run();
   const shouldPrompt = async (user = ada) => (await user.get('/api/reviews/mine')).shouldPrompt;
-  expect(await shouldPrompt()).toBe(false);
-  time += 8 * 24 * 3600_000;
-  expect(await shouldPrompt()).toBe(true);
+  const promptedOn: number[] = [];
+  for (let date = 2; date <= 17; date++) {
+    now = new Date(2026, 4, date, 19);
+    if (await shouldPrompt()) promptedOn.push(date);
+  }
+  expect(promptedOn, 'once a week is enough, and each time it is another weekday').toEqual([9, 17]);
   await bob.post('/insert/config', { feature_flag: { notifications: { reviewPromptDismissed: true } } });
   expect(await shouldPrompt(bob)).toBe(false);
 

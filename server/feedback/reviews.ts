@@ -1,3 +1,4 @@
+import { dayOf, daysBetween } from '#domain/dates';
 import type { AppReview } from '#domain/reviews';
 import { REVIEW_LIMITS } from '#domain/reviews';
 import { findUser, type User } from '#server/accounts/users';
@@ -5,11 +6,13 @@ import { readConfig } from '#server/config/config';
 import type { Field, ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { DAY, secondsNow } from '#server/core/time';
 import { tellMakers } from './tellMakers';
 
-/** Nobody is asked for an opinion on what they hardly know. */
-const SECONDS_BEFORE_PROMPT = 7 * DAY;
+/**
+ * Nobody is asked for an opinion on what they hardly know, nor every evening. A day more than a week makes it another weekday each time:
+ * many look in on some weekdays only.
+ */
+const DAYS_BETWEEN_PROMPTS = 8;
 
 /** What users write about the application, to be published under no name. */
 export const reviews: Field = {
@@ -55,7 +58,7 @@ export const reviews: Field = {
 };
 
 function isReadyForPrompt(context: ServerContext, user: User): boolean {
-  const age = secondsNow(context) - Date.parse(user.createdAt) / 1000;
+  const days = daysBetween(dayOf(new Date(user.createdAt)), dayOf(context.now()));
   const isDismissed = readConfig(context.store, user.id).notifications?.reviewPromptDismissed === true;
-  return user.hasOnboarded && !isDismissed && age >= SECONDS_BEFORE_PROMPT;
+  return user.hasOnboarded && !isDismissed && days > 0 && days % DAYS_BETWEEN_PROMPTS === 0;
 }
