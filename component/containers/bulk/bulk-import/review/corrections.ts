@@ -1,7 +1,6 @@
 import { formatMoney } from '#core/amounts';
 import { FinancialState } from '#core/state/financialState';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import type { Upload } from '../upload/upload';
 
 /** A row that somebody typed without its pence or tip, and what the bank says: the upload puts it right. */
 export interface Correction {
@@ -9,7 +8,7 @@ export interface Correction {
   paid: number;
 }
 
-export function findCorrections(recognised: Upload['recognised']): Correction[] {
+export function findCorrections(recognised: readonly { entryId: number; paid?: number }[]): Correction[] {
   const sums = new Map(recognised.map(({ entryId, paid }) => [entryId, paid]));
   return FinancialState.TRANSACTION.LIST.flatMap((row) => {
     const paid = sums.get(row.id!);

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { Upload } from '../upload/upload';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { DpaAllocation, LedgerEntry } from '#domain/ledger/entry';
@@ -29,8 +28,6 @@ test.each<[typed: string, row: Partial<LedgerEntry>, paid: number, afterwards: s
       { id: 2, ledger: 'Spending', date: '05/10/2026', name: 'Shop', category: 'Home', ...row } as LedgerEntry,
     ];
     const older = { mode: 'spending', card: 'Monzo', date: '01/10/2026', pence: 500 } as ReviewTransaction;
-    expect(describeBalance([older], findCorrections([{ entryId: 2, paid }] as Upload['recognised']), keepsBalance)).toContain(
-      `afterwards: ${afterwards}`,
-    );
+    expect(describeBalance([older], findCorrections([{ entryId: 2, paid }]), keepsBalance)).toContain(`afterwards: ${afterwards}`);
   },
 );

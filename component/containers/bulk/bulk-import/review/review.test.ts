@@ -136,6 +136,23 @@ test('whoever uploads a file that the ledger has is told how to add some of it a
   await vi.waitFor(() => expect(said.at(-1)).toBe('All of these transactions stay out. Press + beside any that should come in.'));
 });
 
+test('an emptied review is only uploaded if it puts a typed sum right', async () => {
+  await load('Date,Payee,Amount\n1/10/2026,CAFE,-3.40\n');
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['1 transaction']));
+  click('[data-bulk-import-review-row-delete="0"]');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(said.at(-1)).toBe('No transactions to upload.'));
+  expect(server.leftOut).toEqual([]);
+  server.find = () => ({ why: 'ledger', isSure: false, entryId: 100 });
+  FinancialState.TRANSACTION.LIST = [...FinancialState.TRANSACTION.LIST];
+  EventBus.emit('Financial:SpendingList');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(server.recognised).toMatchObject([{ entryId: 100, paid: 3.4 }]));
+});
+
 test('the ledger’s one coffee is left out once, and not each of the others after it', async () => {
   const [coffee, opening] = [
     { id: 100, ledger: 'Spending', date: '05/10/2026', amount: 2, name: 'Cafe', category: 'Coffee', card: 'Monzo' } as const,

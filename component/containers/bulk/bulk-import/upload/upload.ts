@@ -54,12 +54,13 @@ export async function uploadReviewTransactions(workspace: ImportWorkspace, revie
   workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
   const upload = await review.findNew(transactions);
   const comingCount = upload.coming.length;
+  const isEmptied = transactions.length + stayingOutCount === 0;
   // The next file is to leave out, too, what somebody has taken out of this one, and what was typed gets the bank's sums.
-  if (comingCount || upload.leftOut.length || upload.recognised.some(({ paid }) => paid))
+  if (comingCount || (!isEmptied && upload.leftOut.length) || upload.recognised.some(({ paid }) => paid))
     return send(workspace, session, upload, stayingOutCount + transactions.length - comingCount);
   session.upload = 'open';
   workspace.refresh();
-  workspace.say(transactions.length + stayingOutCount > 0 ? nothingNew : 'No transactions to upload.', true);
+  workspace.say(isEmptied ? 'No transactions to upload.' : nothingNew, true);
 }
 
 function findProblem(session: ImportSession, { transactions, problemOfOwed, show }: Review): string {
