@@ -69,8 +69,8 @@ test('a payment is changed where it stands, in every figure as the server has it
   await page.fill('#editAmount', '850,20');
   await page.keyboard.press('Control+s');
   await page.locator(shell, { hasText: '- £850.20' }).waitFor();
+  await vi.waitFor(async () => expect(await page.textContent('#disposableValue')).not.toBe(before));
   const after = await page.textContent('#disposableValue');
-  expect(after).not.toBe(before);
   await vi.waitFor(async () => expect(await amounts()).toContain(850.2));
 
   await page.reload();

@@ -16,6 +16,7 @@ async function open() {
   );
   const { context, user, accounts } = household;
   addOpeningBalance(context, user.id, { baseline: 500_000, reserve: 300_000 });
+  const seen = new Map<number, number>();
   return {
     ...household,
     put: (configuredCard: string | null, account = accounts.saver) => user.post(`/api/bank-sync/accounts/${account}`, { configuredCard }),
@@ -23,6 +24,10 @@ async function open() {
     figures: async () => {
       const { disposable } = await user.get('/api/financial/summary');
       const { totals } = await user.get('/restEasy/engine');
+      // What a window has read holds as long as it hears of no later version.
+      const { restEasy } = context.changes.versions(user.id);
+      expect(totals.reserve).toBe(seen.get(restEasy) ?? totals.reserve);
+      seen.set(restEasy, totals.reserve);
       return [disposable, totals.reserve, totals.interest];
     },
   };
@@ -139,6 +144,14 @@ test('savings that the set-up lacks come out of the main account, until the user
   says.chip.push(pay('ADA SMITH', 3000));
   holds.chip += 3000;
   expect(await link('chip', 'Chip'), 'what was missed comes by itself').toEqual([[1950, 4252.41, 2.41], []]);
+  holds.zopa = 10_000;
+  says.zopa = [];
+  expect((await link('zopa', 'Zopa'))[1]).toMatchObject([{ place: 'Zopa', amount: 100 }]);
+  await user.post('/goCardless/revoke', { connectionId: 'zopa' });
+  expect(await figures(), 'what nobody has added goes with its bank').toEqual([1950, 4252.41, 2.41]);
+  await link('zopa', 'Zopa');
+  await user.post('/insert/edit', { id, tag: 'Income', updates: { amount: '7000' } });
+  expect(await missing(), 'whoever counts anew has counted all').toEqual([]);
 });
 
 test('savings bring what they have booked once somebody says where they belong, and that stays as it is when the choice changes', async () => {
@@ -163,7 +176,8 @@ test('Rava Devi chosen for the wrong account leaves nothing behind once that has
   const { accounts, says, holds, pay, sync, figures, put, rows } = await open();
   holds.current = 400_000;
   await sync();
-  await put('Rava Devi', accounts.current);
+  const { resourceVersions } = await put('Rava Devi', accounts.current);
+  expect(Object.keys(resourceVersions), 'windows ask about the opening balance').toContain('banks');
   expect(await figures()).toEqual([1000, 4000, 0]);
   says.current.push(pay('TESCO STORES', -1250));
   await sync();

@@ -506,6 +506,11 @@ test('the card of one payment is its payee’s, as long as its account has none 
   await choose('Monzo');
   says.current.push(pay('SMITH BUILDERS', -5000));
   await sync();
+  const cards = async () => (await user.get('/api/transactions/bootstrap')).transaction.map(({ card }: { card: string }) => card);
+  expect(await cards()).toEqual(['Monzo', 'Monzo', undefined, 'Monzo', 'Monzo']);
   const { transaction } = await user.get('/api/transactions/bootstrap');
-  expect(transaction.map(({ card }: { card: string }) => card)).toEqual(['Monzo', 'Monzo', undefined, 'Monzo', 'Monzo']);
+  await user.post('/insert/edit', { id: transaction[0].id, tag: 'Spending', updates: { card: 'Amex' } });
+  says.current.push(pay('SMITH BUILDERS', -6000));
+  await sync();
+  expect((await cards()).slice(0, 2), 'one exception is none for the next').toEqual(['Monzo', 'Amex']);
 });

@@ -251,6 +251,14 @@ test('of two payments to one shop the nearer one is asked about, and its row tak
   for (const paid of [undefined, null, 0, -0.1, 'x', 1e9])
     await user.post('/api/bulk-import/transactions', { recognised: [entryId, small.rowId].map((id) => ({ ...tesco, entryId: id, paid })) });
   expect((await ledger()).map(({ amount }) => amount)).toEqual([41, 0.8]);
+  await user.post('/insert/spending', { ...typed, name: 'Sofa', amount: 30, isDpa: '3' });
+  const instalment = { ...tesco, originalMerchant: 'DFS', merchant: 'DFS', amount: '10.01' };
+  const [part] = await find(instalment);
+  const recognised = [{ ...instalment, entryId: part!.entryId, paid: 10.01 }];
+  expect(
+    await user.post('/api/bulk-import/transactions', { recognised }),
+    'an instalment keeps its sum, and refuses no upload',
+  ).toMatchObject({ success: true });
 });
 
 test('who typed what was bought, in a hurry, hasn’t named the shop', async () => {

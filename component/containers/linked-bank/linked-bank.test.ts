@@ -208,7 +208,8 @@ test('once the settings are closed, the user is asked what becomes of missed day
   shown.length = 0;
   EventBus.emit('Realtime:BanksChanged');
   await vi.waitFor(() => expect(shown).toHaveLength(1));
-  expect(isAsked()).toBe(false);
+  await wait(1250);
+  expect(isAsked(), 'nobody is asked again').toBe(false);
 });
 
 test('a setting of an account is saved at once, and put back when it is refused', async () => {
