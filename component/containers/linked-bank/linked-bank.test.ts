@@ -277,17 +277,18 @@ test('how a further account of a linked bank is added is said as long as banks c
   }
 });
 
-test('a bank is only disconnected after a question, which says what becomes of savings there', async () => {
+test('a bank is only disconnected after a question, which says what is lost and what becomes of savings there', async () => {
   server = {
     ...server,
     connected: [{ connectionId: ids[0], ...monzo, id: ['a1'] }],
-    accounts: [{ ...account, configuredCard: 'Rava Devi' }],
+    accounts: [{ ...account, configuredCard: 'Rava Devi', counts: { needs_review: 1 } }],
   };
   EventBus.emit('Realtime:BanksChanged');
   const disconnect = () => document.querySelector<HTMLElement>('.bankSyncAccountCard .revokeBankConnection')!.click();
   await vi.waitFor(disconnect);
   await vi.waitFor(() => expect(text('settingsQuestionTitle')).toBe('Disconnect Monzo?'));
-  expect(text('settingsQuestionText')).toContain('returns to your main account');
+  expect(text('settingsQuestionText')).toContain('One payment that waits for your review will be lost');
+  expect(text('settingsQuestionText')).toContain('counts in your main account again');
   element('settingsQuestionNo').click();
   await vi.waitFor(() => expect(element('settingsQuestionPopup').ariaHidden).toBe('true'));
   expect(asked('/goCardless/revoke')).toEqual([]);

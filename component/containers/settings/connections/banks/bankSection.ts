@@ -114,11 +114,16 @@ export class BankSection {
 
   /** The button stands at a single account, and ends the whole bank. */
   private mayEnd({ bank, name }: ReturnType<typeof chosenBank>): Promise<boolean> {
-    const savings = this.accounts.holdsSavings(bank) ? ' What Rava Devi took over from savings there returns to your main account.' : '';
+    const count = this.accounts.countReview(bank);
+    const waiting = count === 1 ? ' One payment that waits' : ` ${count} payments that wait`;
+    const lost = count > 0 ? `${waiting} for your review will be lost, unless you link the bank again soon.` : '';
+    const savings = this.accounts.holdsSavings(bank)
+      ? ' What linking your savings there added to Rava Devi counts in your main account again.'
+      : '';
     return this.panel.ask({
       Eyebrow: 'Bank Connection',
       Title: `Disconnect ${name}?`,
-      Text: `This disconnects all your accounts there. What waits for your review will be lost, unless you link the bank again soon. Your ledger stays as it is.${savings}`,
+      Text: `This disconnects all your accounts there.${lost} Your ledger stays as it is.${savings}`,
       Yes: 'Disconnect',
       No: 'Keep',
     });

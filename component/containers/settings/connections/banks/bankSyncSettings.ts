@@ -4,7 +4,7 @@ import { findInstitutionLogo } from '#core/ledger/bankLogos';
 import type { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
-import { RESERVE, type BankAccount, type BankConnection } from '#domain/banks';
+import { countReview, RESERVE, type BankAccount, type BankConnection } from '#domain/banks';
 import { FoldOuts } from '../foldOuts';
 import type { MappingsDialog } from '../mappings/mappingsDialog';
 import { formatDate, formatDateTime, formatNextSync, getAccountLabel } from './accountWords';
@@ -74,6 +74,11 @@ export class BankSyncSettings {
     this.foldOuts.keepOpen(accountId);
     this.render();
     focusSetting('bank_sync_card', accountId);
+  }
+
+  /** How many payments of a bank wait for the user. */
+  countReview(bank: string): number {
+    return countReview(this.known.filter(({ institutionId }) => institutionId === bank));
   }
 
   /** Whether money at a bank is a part of the reserve. */
