@@ -76,12 +76,12 @@ test('what was typed to the penny before a file begins is none of its payments',
   expect(await known(['Spending', '01/03', 9.99], ...file), 'its day is in the file').toEqual([undefined, false, false]);
 });
 
-test('in a file that dates by purchase nothing was paid before it begins, not even a daily coffee', async () => {
+test('a file that begins after a week of typing has at most what was booked late, and nothing if it dates by purchase', async () => {
   const { type, find } = openLedger();
-  for (const day of ['04', '05', '06']) await type('spending', `${day}/03`, 3.85, { name: 'Pret' });
+  for (const day of ['02', '03', '04', '05', '06']) await type('spending', `${day}/03`, 3.85, { name: 'Pret' });
   const coffee = (day: string): Row => ['Spending', `${day}/03`, 3.85, 'PRET A MANGER'];
   expect(await find(...['07', '08', '09'].map(coffee))).toEqual([]);
-  expect(await find(...['09', '10', '11'].map(coffee)), 'booked after the weekend').toEqual([0, 1, 2]);
+  expect(await find(...['09', '10', '11', '12', '13'].map(coffee)), 'after the weekend').toEqual([0, 1]);
 });
 
 test('what was typed as a round sum is asked about, whatever it is called', async () => {

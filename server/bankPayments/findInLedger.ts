@@ -28,6 +28,8 @@ import {
 const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
 /** Some pay their card the same sum every week. */
 const WEEK = 7;
+/** Two working days and a weekend later. */
+const BOOKED_WITHIN = 4;
 /** More days than a file has. */
 const BEYOND_FILE = 100_000;
 
@@ -76,7 +78,8 @@ export function findInLedger(
   const file = new FilePayments(payments.flatMap((payment) => readAs(household, payment)));
   const dates = file.left.map(({ bookedOn }) => bookedOn).toSorted();
   if (dates.length === 0) return file.found;
-  const days: Days = { first: dates[0], last: dates.at(-1)!, areOfPurchase: dates.filter(isWeekend).length > dates.length / 10 };
+  const isByPurchase = dates.filter(isWeekend).length >= dates.length / 10;
+  const days: Days = { first: dates[0], last: dates.at(-1)!, bookedWithin: isByPurchase ? 0 : BOOKED_WITHIN };
   matchFeed(file, household, days);
   const looks = lookAround(file, household, days);
   const rows = looks.flatMap((look) => findRows(look, days, toldOf));
@@ -99,8 +102,8 @@ export function paysLoan(household: Household, payment: ReviewedPayment): boolea
 interface Days {
   first: Day;
   last: Day;
-  /** Banks that date by their booking hardly ever do so on a weekend. */
-  areOfPurchase: boolean;
+  /** How many days after a purchase it is dated. Banks that date by their booking hardly ever do so on a weekend. */
+  bookedWithin: number;
 }
 
 /** A payment, and what there is around it. */
@@ -200,11 +203,12 @@ function placeInFile({ day }: TypedRow, { first }: Days): number {
 }
 
 /** A row stands for one payment of an account. A card's bill is one of two accounts. */
-function mayStandFor(row: TypedRow, one: FileRecord, told: readonly ToldPayment[], { first, last, areOfPurchase }: Days): boolean {
+function mayStandFor(row: TypedRow, one: FileRecord, told: readonly ToldPayment[], { first, last, bookedWithin }: Days): boolean {
   const { ledger, card } = one.payment;
   const isBill = row.ledger === 'CreditRepay';
-  // What was bought before the file begins stands in the file before, which may never be read.
-  if (areOfPurchase && row.day < first && (row.ledger === 'Spending' || row.ledger === 'Income') && !row.isInstalment) return false;
+  // What was bought longer before the file begins stands in the file before, which may never be read.
+  const isPurchase = (row.ledger === 'Spending' || row.ledger === 'Income') && !row.isInstalment;
+  if (isPurchase && row.day < first && daysBetween(row.day, one.bookedOn) > bookedWithin) return false;
   // A bill only lowers what is owed as a repayment.
   if (ledger === 'CreditRepay' && !(isBill && row.card === card)) return false;
   // On a day that this file has, too, the bank may only have written it otherwise.
