@@ -60,6 +60,8 @@ export interface MonthFacts {
   buckets: Record<keyof SpendingBuckets, Pence>;
   /** What changed the balances of the credit cards. A purchase counts whole when it was made, however many months it is spread over. */
   cards: { bought: Pence; advanced: Pence; returned: Pence; repaid: Pence };
+  /** Whether one of the cards has bills, and no purchases: a bank's file has them so, and then nobody knows what is owed. */
+  hasBillsAlone: boolean;
   /** What the credit cards are owed more than before. */
   cardDebt: Pence;
   /** And all that is owed on them at the end of the month. */
@@ -120,6 +122,10 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
   const isOpen = ({ category, sinkingFund }: LedgerEntry) => !sinkingFund && !fixedCategories.has(category);
   const [moneyIn, moneyOut] = [total(incoming), total(outgoing)];
   const [cards, cardsBefore] = [rows, rowsOf(month - 1)].map((each) => cardMovements(each.filter(isOwed)));
+  const hasBillsAlone = data.cards.CREDIT.some((name) => {
+    const { bought, advanced, repaid } = cardMovements(rows.filter(({ card }) => card === name));
+    return repaid > 0 && bought + advanced === 0;
+  });
   const cardDebt = cards.bought + cards.advanced - cards.returned - cards.repaid;
   const cardsOwed = debtOnCards(book, data.cards, month);
   const latelyOwed = cards.bought + cards.advanced + cardsBefore.bought + cardsBefore.advanced;
@@ -140,6 +146,7 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
     loanPayments,
     buckets: { fixed, flexible, irregular: moneyOut - fixed - flexible },
     cards,
+    hasBillsAlone,
     cardDebt,
     cardsOwed,
     cardsOwedNow: debtOnCards(book, data.cards),

@@ -46,14 +46,14 @@ const households: Record<string, Household> = {
     entries: [
       spent(27, 60, 'Food'),
       spent(3, 40, 'Food', { card: 'Amex' }),
-      { ...spent(5, 40, ''), ledger: 'CreditRepay', name: 'Amex', card: 'Amex' },
+      { ...spent(5, 50, ''), ledger: 'CreditRepay', name: 'Amex', card: 'Amex' },
     ],
     story: [
       'The beginning of your ledger. Your ledger begins on 26 February.',
       'Your ledger begins on 26 February. Your ledger knows only a part of this month.',
       'Food took 100%. You spent £100.00.',
       'Every budget held from 26 February on. You spent £100.00 of £350.00, as far as your ledger knows.',
-      'Card balances stayed as they were. Nothing was put aside in Rava Devi.',
+      'Card balances fell by £10.00. Nothing was put aside in Rava Devi.',
       '3 entries, most of them on Amex. Nobody was paid more often than Food shop: 2 times.',
       'Keep your ledger for a whole month. Its report then says how the month went.',
     ],

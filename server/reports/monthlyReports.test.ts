@@ -130,7 +130,7 @@ test('a report counts the payments that still wait for the user’s word, in the
   const reading = { at: now.toISOString(), since: 20260101, transactions: [salary, missed], isFirst: false };
   const stateOf = ({ counterparty }: BankTransaction) => (counterparty === missed.counterparty ? 'held' : 'new');
   context.changes.commit(user.id, (raise) => takeReading(context, user.id, { id: accountId, currency: 'GBP' }, reading, stateOf, raise));
-  expect((await read()).summary.opening).toMatch(/^2 payments that you have yet to decide on may be missing here\./);
+  expect((await read()).summary.opening).toMatch(/^2 payments that your linked banks still ask about may be missing here\./);
 });
 
 test('lists the months that are over, and remembers when each was first seen', async () => {

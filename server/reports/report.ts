@@ -43,7 +43,7 @@ function openingOf(facts: MonthFacts, money: (pence: Pence) => string): string {
   const { beginsOn, waiting, moneyIn, funded, left, cardDebt } = facts;
   const [worst] = overspent(facts);
   const sentences = [
-    waiting > 0 && `${waiting} payment${waiting === 1 ? '' : 's'} that you have yet to decide on may be missing here.`,
+    waiting > 0 && `${waiting} payment${waiting === 1 ? '' : 's'} that your linked banks still ask about may be missing here.`,
     beginsOn && `Your ledger begins on ${dateText(beginsOn)}.`,
     funded > 0 && `Sinking funds paid ${money(funded)}.`,
     !beginsOn && left > 0 && `You kept ${shareText(left, moneyIn)} of what came in.`,

@@ -132,10 +132,12 @@ function budgets({ facts, money }: Story): Section | null {
 }
 
 function debtAndReserve({ facts, money }: Story): Section | null {
-  const { loanPayments, reserved, cardDebt, leansOnCards } = facts;
+  const { loanPayments, reserved, cardDebt, hasBillsAlone, leansOnCards } = facts;
   const hasCards = hasCardMovements(facts);
   if (!hasCards && loanPayments === 0 && reserved === 0) return null;
-  const change = 'what was added, less what came off';
+  const known =
+    cardDebt > 0 ? 'more was added than came off' : cardDebt < 0 ? 'more came off than was added' : 'the balances are as they were';
+  const change = hasBillsAlone ? 'as far as your ledger has the purchases' : known;
   const tone = leansOnCards ? 'watch' : 'good';
   return {
     title: whatChanged(facts, money),

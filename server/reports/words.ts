@@ -9,10 +9,10 @@ export function shareText(part: Pence, whole: Pence): string {
   return `${percent}%`;
 }
 
-/** Of some cards only the bills are known, as a bank's file has them: those don't say that less is owed. */
-export function cardChange({ cards, cardDebt }: MonthFacts, money: (pence: Pence) => string): string {
+/** Bills alone don't say that less is owed. */
+export function cardChange({ cards, cardDebt, hasBillsAlone }: MonthFacts, money: (pence: Pence) => string): string {
   if (cardDebt === 0) return 'Card balances stayed as they were';
-  if (cardDebt < 0 && cards.repaid > 0) return `${money(cards.repaid)} was paid back to your cards`;
+  if (cardDebt < 0 && hasBillsAlone) return `${money(cards.repaid)} was paid back to your cards`;
   return `Card balances ${cardDebt > 0 ? 'grew' : 'fell'} by ${money(Math.abs(cardDebt))}`;
 }
 

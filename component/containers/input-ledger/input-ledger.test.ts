@@ -522,7 +522,7 @@ test('whoever begins to fill Rava Devi in the first week is asked whether the op
     FinancialState.REST_EASY.ENTRY = rows as typeof FinancialState.REST_EASY.ENTRY;
     FinancialState.TRANSACTION.LIST = [{ ledger: 'Income', name: 'Baseline', category: 'Baseline', amount: 900, date: counted }];
     sayWhereItWent([{ ...saved, ledger: 'RestEasy', category: '' }], {});
-    return warnings.splice(0).some((warning) => warning.startsWith('Is £500.00 missing from your opening balance?'));
+    return warnings.splice(0).some((warning) => /^Is £500\.00 missing from your opening balance\?.*make it £1,400\.00/s.test(warning));
   };
   expect([asks([saved], today()), asks([saved, saved], today()), asks([saved], '01/01/2020')]).toEqual([true, false, false]);
 });

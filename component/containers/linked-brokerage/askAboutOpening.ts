@@ -26,19 +26,20 @@ export async function askAboutOpening(): Promise<void> {
     if (look !== looks) return;
     // A bank forgets what was put there months ago: then the sum is too high, and only the user can tell.
     const held = reserveId ? `what you had saved at ${place}` : `your cash at ${place} and what your shares had cost, without profit,`;
-    askWhetherMissing(amount, held, `opening-balance:${place}${reserveId ? `:${reserveId}` : ''}`);
+    const message = `It should hold ${held} when you set up Lumeto. If it doesn’t, your main account is wrong now.`;
+    askWhetherMissing(amount, message, `opening-balance:${place}${reserveId ? `:${reserveId}` : ''}`);
     // The next one would take its place.
     await pause(shownMs);
   }
 }
 
 /** The key names what is linked: only with it the form fills in the sum. */
-export function askWhetherMissing(amount: number, held: string, sourceKey = ''): void {
+export function askWhetherMissing(amount: number, message: string, sourceKey = ''): void {
   EventBus.emit('Notification:Show', {
     tone: 'info',
     eyebrow: 'Main account',
     title: `Is ${formatMoney(amount)} missing from your opening balance?`,
-    message: `It should hold ${held} when you set up Lumeto. If it doesn’t, your main account is wrong now.`,
+    message,
     action: { event: 'Transaction:EditOpening', label: sourceKey ? 'Add It' : 'Opening Balance' },
     sourceKey,
     duration: shownMs,

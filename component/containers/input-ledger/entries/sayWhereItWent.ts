@@ -10,8 +10,9 @@ import type { NotificationRequest } from '#core/notificationRequest';
 import { UserState } from '#core/state/userState';
 import { findMerchant } from '#domain/catalogue/findMerchant';
 import { dateText, dayOf, daysBetween, parseDay } from '#domain/dates';
-import { isPayment, isRefund, type LedgerEntry } from '#domain/ledger/entry';
+import { isBaselineIncome, isPayment, isRefund, type LedgerEntry } from '#domain/ledger/entry';
 import { isLedgerNew } from '#domain/ledger/openingBalance';
+import { fromPence, toPence } from '#domain/money';
 import { normaliseName } from '#domain/merchants';
 import type { StoredRows } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
@@ -52,7 +53,7 @@ export function sayCountedTwice(rows: readonly LedgerEntry[], reply: object, tit
 export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): void {
   showStatus(rows[0]);
   if (sayCountedTwice(rows, reply)) return;
-  if (isFirstDeposit(rows[0])) return askWhetherMissing(rows[0].amount, 'what you had already saved');
+  if (isFirstDeposit(rows[0])) return askAboutSaved(rows[0].amount);
   const message = describeBill(rows[0]) ?? describeTold(rows[0]) ?? describeHiddenRow(rows);
   if (message) sayAdded(message);
 }
@@ -60,6 +61,13 @@ export function sayWhereItWent(rows: readonly LedgerEntry[], reply: object): voi
 /** Whoever begins with Rava Devi in the first week has mostly saved it before. */
 function isFirstDeposit({ name, amount }: LedgerEntry): boolean {
   return name === 'Emergency Fund' && amount > 0 && listOf('restEasy').length === 1 && isLedgerNew(listOf('transactions'));
+}
+
+/** The whole sum is right also for somebody who has put it there already, and reads this once more. */
+function askAboutSaved(amount: number): void {
+  const opening = listOf('transactions').find(isBaselineIncome)!;
+  const whole = formatMoney(fromPence(toPence(opening.amount) + toPence(amount)));
+  askWhetherMissing(amount, `It should hold what you had already saved when you set up Lumeto. If it doesn’t, make it ${whole}.`);
 }
 
 /** The form opens with spending, where a bill would leave the card's debt as it is. A shop may have a card of its name, though. */

@@ -1,4 +1,6 @@
+import { formatMoney } from '#core/amounts';
 import type { LumetoService } from '#core/service/lumetoService';
+import { FinancialState } from '#core/state/financialState';
 import { nameOfPayment, type FoundPayment, type ReviewedPayment } from '#domain/bulkImport';
 import { fromPence } from '#domain/money';
 import type { ImportSession } from '../session/importSession';
@@ -36,6 +38,13 @@ export class KnownPayments {
   /** It comes in, though it looks like one that the ledger has. */
   looksKnown(transaction: ReviewTransaction): boolean {
     return this.#find(transaction) !== null && this.findReason(transaction) === null && !this.paysLoan(transaction);
+  }
+
+  /** What it looks like: the user may have typed that under another name, or with about its sum. */
+  describe(transaction: ReviewTransaction): string {
+    const { entryId } = this.#find(transaction) ?? {};
+    const row = entryId ? FinancialState.TRANSACTION.LIST.find(({ id }) => id === entryId) : null;
+    return row ? `Like ${row.name}, ${formatMoney(row.amount)}, ${row.date}` : 'Your ledger has a payment like this';
   }
 
   /** So it seems, by its sum. */

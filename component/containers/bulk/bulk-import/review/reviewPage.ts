@@ -229,9 +229,9 @@ export class ReviewPage implements ImportPage {
   #draw(): void {
     const markup = (index: number) => {
       const transaction = this.#transactions[index];
-      return this.#editor.draft?.rowIndex === transaction.rowIndex
-        ? reviewEditRow(this.#editor.draft)
-        : reviewTransactionRow(transaction, { isInLedger: this.#alike.has(transaction), staysOut: this.#stayingOut.has(transaction) });
+      if (this.#editor.draft?.rowIndex === transaction.rowIndex) return reviewEditRow(this.#editor.draft);
+      const looksLike = this.#alike.has(transaction) ? this.#known?.describe(transaction) : '';
+      return reviewTransactionRow(transaction, { looksLike, staysOut: this.#stayingOut.has(transaction) });
     };
     element('bulkImportReviewPanel').style.setProperty('--amount-length', String(this.#longestAmount()));
     const rows = { length: this.#transactions.length, markup };
@@ -309,7 +309,8 @@ export class ReviewPage implements ImportPage {
     const name = known.length === 1 ? `Transaction ${known[0].index}` : `${known.length} transactions`;
     // They were never in the ledger, and what is there stays.
     deleteItems(this.workspace, { items, name, outcome: 'left out' });
-    this.#focusRow(1);
+    // Pressed twice, Enter would add the first row once more.
+    element('bulkImportReviewContent').focus({ preventScroll: true });
   }
 
   /** Another payment than the one that reads alike. */

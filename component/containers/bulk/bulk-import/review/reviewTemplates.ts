@@ -11,17 +11,17 @@ import { getCategoryOptionsForMode } from '../session/merchantChoices';
 import type { ReviewTransaction } from './reviewRows';
 
 interface Recognition {
-  /** The ledger has one that looks like it. */
-  isInLedger: boolean;
+  /** What the ledger has that looks like it. */
+  looksLike?: string;
   /** An earlier file brought it. */
   staysOut: boolean;
 }
 
-export function reviewTransactionRow(transaction: ReviewTransaction, { isInLedger, staysOut }: Recognition): Markup {
+export function reviewTransactionRow(transaction: ReviewTransaction, { looksLike = '', staysOut }: Recognition): Markup {
   const { index, rowIndex, merchant, mode, category, date, region, card, description } = transaction;
   return html`<div class="bulkImportReviewRow${staysOut ? ' staysOut' : ''}" data-import-review-row="${index}">
-    <span class="${isInLedger ? 'isInLedger' : ''}" title="${isInLedger ? 'Your ledger has a payment like this' : ''}">${index}</span>
-    ${icon(transaction)}<span class="isMain" title="${merchant}">${merchant || 'Empty'}</span>
+    <span class="${looksLike ? 'isInLedger' : ''}" title="${looksLike}">${index}</span>
+    ${icon(transaction)}<span class="isMain" title="${merchant}">${merchant || 'Empty'}${looksLike && html`<small title="${looksLike}">${looksLike}</small>`}</span>
     ${[ledgerModes[mode].label, category, date, region, card, description].map(detail)} ${amount(transaction)}
     <span class="bulkImportRowActions">
       ${
