@@ -51,9 +51,12 @@ test('nobody is asked about a row that has its payment, and of several payments 
   const rent = await begin('Rent', '05/05/2026', 850);
   rent.says.current = [rent.pay('SMITH LETTINGS', -85_000), rent.pay('BRITISH AIRWAYS', -84_820)];
   await rent.sync();
+  const lunch = await begin('Lunch');
+  lunch.says.current = [lunch.pay('PUREGYM LTD', -2499), lunch.pay('WAGAMAMA', -2500, { status: 'pending' })];
+  await lunch.sync();
   const dearer = await begin();
   await dearer.tell(-3400);
-  expect(await Promise.all([exact, two, both, later, morning, whole, next, said, other, rent, dearer].map(({ asked }) => asked()))).toEqual(
-    [0, 1, 2, 0, 1, 1, 0, 1, 0, 1, 0],
-  );
+  expect(
+    await Promise.all([exact, two, both, later, morning, whole, next, said, other, rent, lunch, dearer].map(({ asked }) => asked())),
+  ).toEqual([0, 1, 2, 0, 1, 1, 0, 1, 0, 1, 0, 0]);
 });

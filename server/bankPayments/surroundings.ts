@@ -40,6 +40,8 @@ export interface TypedRow {
   isInstalment: boolean;
   /** Another payment of its day and payee is missing just as much in its row: somebody has split that in two. */
   isRest: boolean;
+  /** The bank tells of its very sum, and hasn't booked that yet. */
+  isPending?: boolean;
 }
 
 /** A row of which money may have come back, and what was paid at first. */
@@ -186,7 +188,11 @@ function readRounded({ store, userId, currency }: Household, record: BankRecord)
   const pence = Math.abs(record.amount);
   return statementOf(
     store,
-    `SELECT id, ledger, day, pence, name, card, action, 0 AS isInstalment, 0 AS isRest FROM ledger_entries AS entry
+    `SELECT id, ledger, day, pence, name, card, action, 0 AS isInstalment, 0 AS isRest,
+            EXISTS (SELECT 1 FROM bank_records INDEXED BY bank_records_by_amount
+                    WHERE user_id = @userId AND amount = entry.pence * @direction AND booked_on BETWEEN @from AND @to
+                      AND account_id = @accountId AND status = 'pending' AND gone_at IS NULL) AS isPending
+       FROM ledger_entries AS entry
        WHERE user_id = @userId AND day BETWEEN @from AND @to
          AND abs(pence - @pence) < @mayBeOffBy AND pence NOT IN (@pence, @pendingPence)
          -- Nothing is bought after it was booked, but people type it the next morning, and whole sums even later.
@@ -195,6 +201,8 @@ function readRounded({ store, userId, currency }: Household, record: BankRecord)
          AND NOT EXISTS (SELECT 1 FROM file_payments WHERE entry_id = entry.id)`,
   ).all({
     userId,
+    accountId: record.accountId,
+    direction: Math.sign(record.amount),
     pence,
     pendingPence: Math.abs(record.pendingAmount ?? record.amount),
     mayBeOffBy: mayBeOffBy(pence),
@@ -313,7 +321,7 @@ export function mayBeRounded(row: TypedRow, around: Pick<Surroundings, 'record' 
   if (mayBeMeant(row, around)) return true;
   const shop = Catalogue.named(row.name)?.hash;
   const isOfShop = !shop || shop === Catalogue.named(around.suggestion.classification.merchant)?.hash;
-  return isOfShop && isWhole(row) && Math.abs(row.pence - Math.abs(around.record.amount)) < lastPlaceOf(row.pence);
+  return isOfShop && isWhole(row) && !row.isPending && Math.abs(row.pence - Math.abs(around.record.amount)) < lastPlaceOf(row.pence);
 }
 
 /** What the last digit that isn't a nought stands for: "Coffee 6" is off by less than 1.00, "Salary 2400" by less than 100.00. */

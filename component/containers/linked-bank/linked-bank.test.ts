@@ -281,14 +281,15 @@ test('a bank is only disconnected after a question, which says what is lost and 
   server = {
     ...server,
     connected: [{ connectionId: ids[0], ...monzo, id: ['a1'] }],
-    accounts: [{ ...account, configuredCard: 'Rava Devi', counts: { needs_review: 1 } }],
+    accounts: [{ ...account, counts: { needs_review: 1 } }],
   };
+  EventBus.set('BrokerageCapital:AtOpening', [{ place: 'Monzo', amount: 5400 }]);
   EventBus.emit('Realtime:BanksChanged');
   const disconnect = () => document.querySelector<HTMLElement>('.bankSyncAccountCard .revokeBankConnection')!.click();
   await vi.waitFor(disconnect);
   await vi.waitFor(() => expect(text('settingsQuestionTitle')).toBe('Disconnect Monzo?'));
   expect(text('settingsQuestionText')).toContain('One payment that waits for your review will be lost');
-  expect(text('settingsQuestionText')).toContain('counts in your main account again');
+  expect(text('settingsQuestionText')).toContain('£5,400.00 goes back from Rava Devi to your main account.');
   element('settingsQuestionNo').click();
   await vi.waitFor(() => expect(element('settingsQuestionPopup').ariaHidden).toBe('true'));
   expect(asked('/goCardless/revoke')).toEqual([]);

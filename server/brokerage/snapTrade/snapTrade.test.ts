@@ -462,7 +462,9 @@ test('practice ends in plain words once there are keys, and never looks real bef
   const ada = beginner.addUser();
   expect((await ada.get('/api/snaptrade/brokerages')).brokerages).toEqual([{ name: 'Practice brokerage', slug: 'PRACTICE' }]);
   const { portalUrl } = await ada.post('/api/snaptrade/connections/portal', {});
-  expect((await beginner.server.inject(new URL(portalUrl).pathname)).body).toContain('taken out of your main account until you disconnect it');
+  expect((await beginner.server.inject(new URL(portalUrl).pathname)).body).toContain(
+    'taken out of your main account until you disconnect it',
+  );
 });
 
 test('a sale earns what it brings beyond the average cost, where that is known', () => {

@@ -63,7 +63,7 @@ export const settings: Guide = {
         <h2>When access has expired</h2>
         <p>Banks share your data for a limited time. Then press <strong>Reconnect</strong> and give your consent again. <strong>Recover missed days</strong> brings what was paid in between.</p>
         <h2>Disconnect a bank</h2>
-        <p>Press <strong>Manage</strong>, then <strong>Disconnect</strong>. This ends all accounts at that bank. Your ledger stays as it is; payments that still wait for your review are lost, unless you link the bank again soon. What linking your savings there added to <a href="#docs/restEasyReserve">Rava Devi</a> counts in your main account again.</p>
+        <p>Press <strong>Manage</strong>, then <strong>Disconnect</strong>. This ends all accounts at that bank. Your ledger stays as it is; payments that still wait for your review are lost, unless you link the bank again soon. What <a href="#docs/restEasyReserve">Rava Devi</a> took over from savings there returns to your main account, unless your opening balance held it.</p>
         <p>An account with <strong>Transaction mappings</strong> stays listed until you delete them.</p>`,
     },
     {

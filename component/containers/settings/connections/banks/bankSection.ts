@@ -1,5 +1,7 @@
 import { knownEnds } from '#containers/linked-bank/awaitedRequests';
 import { refreshBankState } from '#containers/linked-bank/bankLists';
+import { heldAtOpening } from '#containers/linked-brokerage/askAboutOpening';
+import { formatMoney } from '#core/amounts';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { write } from '#core/elements/write';
@@ -117,9 +119,8 @@ export class BankSection {
     const count = this.accounts.countReview(bank);
     const waiting = count === 1 ? ' One payment that waits' : ` ${count} payments that wait`;
     const lost = count > 0 ? `${waiting} for your review will be lost, unless you link the bank again soon.` : '';
-    const savings = this.accounts.holdsSavings(bank)
-      ? ' What linking your savings there added to Rava Devi counts in your main account again.'
-      : '';
+    const saved = heldAtOpening(name);
+    const savings = saved > 0 ? ` ${formatMoney(saved)} goes back from Rava Devi to your main account.` : '';
     return this.panel.ask({
       Eyebrow: 'Bank Connection',
       Title: `Disconnect ${name}?`,

@@ -81,11 +81,6 @@ export class BankSyncSettings {
     return countReview(this.known.filter(({ institutionId }) => institutionId === bank));
   }
 
-  /** Whether money at a bank is a part of the reserve. */
-  holdsSavings(bank: string): boolean {
-    return this.known.some(({ institutionId, configuredCard }) => institutionId === bank && configuredCard === RESERVE);
-  }
-
   cards() {
     const accounts = EventBus.get('ProductTour:Connections')?.bankAccounts ?? this.accounts;
     const { DEBIT, CREDIT } = UserState.CARDS;
