@@ -44,7 +44,8 @@ export class KnownPayments {
   describe(transaction: ReviewTransaction): string {
     const { entryId } = this.#find(transaction) ?? {};
     const row = entryId ? FinancialState.TRANSACTION.LIST.find(({ id }) => id === entryId) : null;
-    return row ? `Like ${row.name}, ${formatMoney(row.amount)}, ${row.date}` : 'Your ledger has a payment like this';
+    // The year would cut off the day in a narrow window.
+    return row ? `Like ${row.name}, ${formatMoney(row.amount)}, ${row.date.slice(0, 5)}` : 'Your ledger has a payment like this';
   }
 
   /** So it seems, by its sum. */

@@ -166,6 +166,7 @@ test('the ledger’s one coffee is left out once, and not each of the others aft
   await categorise();
   click('#bulkImportFinishReview');
   await vi.waitFor(() => expect(one('#bulkImportReviewKnown').hidden).toBe(false));
+  expect(texts('[data-import-review-row] small')).toEqual(['Like Cafe, £2.00, 05/10']);
   click('#bulkImportLeaveKnownOut');
   expect(said.at(-1)).toBe('Transaction 1 left out.');
   expect(texts('#bulkImportReviewMeta')).toEqual(['3 transactions']);
