@@ -137,7 +137,7 @@ function debtAndReserve({ facts, money }: Story): Section | null {
   if (!hasCards && loanPayments === 0 && reserved === 0) return null;
   const known =
     cardDebt > 0 ? 'more was added than came off' : cardDebt < 0 ? 'more came off than was added' : 'the balances are as they were';
-  const change = hasBillsAlone ? 'as far as your ledger has the purchases' : known;
+  const change = hasBillsAlone ? 'without purchases that your ledger lacks' : known;
   const tone = leansOnCards ? 'watch' : 'good';
   return {
     title: whatChanged(facts, money),

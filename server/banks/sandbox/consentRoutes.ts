@@ -53,7 +53,7 @@ function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string, not
     reply,
     `${institution} · Lumeto`,
     html`${logo}<h1>Share your ${institution} accounts with Lumeto?</h1>
-${question.isPractice ? practiceNote('bank', 'all payments from here are made up, and will stand in your ledger. Savings that you count as Rava Devi leave your main account until you disconnect it') : null}
+${question.isPractice ? practiceNote('bank', 'all payments from here are made up, and will stand in your ledger. Savings that you add to Rava Devi count as paid from your main account until you disconnect the bank') : null}
 <p>Lumeto can read balances and transactions for 90 days. It can never move money.</p>
 <form method="post">
 <fieldset><legend>Accounts</legend>${accounts}</fieldset>

@@ -48,7 +48,7 @@ async function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: st
     'Connect a brokerage · Lumeto',
     html`${logo}<h1>Let Lumeto read ${chosen ? `your ${name} account` : 'a brokerage account'}?</h1>
 <p>Lumeto sees holdings, cash and activity. It can never trade or move money.</p>
-${sandbox.isForPractice ? practiceNote('brokerage', 'its shares and cash are made up, and are taken out of your main account until you disconnect it') : null}
+${sandbox.isForPractice ? practiceNote('brokerage', 'its shares and cash are made up, and count as paid from your main account until you disconnect the brokerage') : null}
 <form method="post">
 ${chosen ? null : html`<fieldset><legend>Brokerage</legend>${choice}</fieldset>`}
 <fieldset><legend>History</legend><label><input type="checkbox" name="lastYearOnly">Share the last year only</label></fieldset>

@@ -463,7 +463,7 @@ test('practice ends in plain words once there are keys, and never looks real bef
   expect((await ada.get('/api/snaptrade/brokerages')).brokerages).toEqual([{ name: 'Practice brokerage', slug: 'PRACTICE' }]);
   const { portalUrl } = await ada.post('/api/snaptrade/connections/portal', {});
   expect((await beginner.server.inject(new URL(portalUrl).pathname)).body).toContain(
-    'taken out of your main account until you disconnect it',
+    'paid from your main account until you disconnect the brokerage',
   );
 });
 

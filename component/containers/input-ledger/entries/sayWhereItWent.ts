@@ -67,7 +67,7 @@ function isFirstDeposit({ name, amount }: LedgerEntry): boolean {
 function askAboutSaved(amount: number): void {
   const opening = listOf('transactions').find(isBaselineIncome)!;
   const whole = formatMoney(fromPence(toPence(opening.amount) + toPence(amount)));
-  askWhetherMissing(amount, `It should hold what you had already saved when you set up Lumeto. If it doesn’t, make it ${whole}.`);
+  askWhetherMissing(amount, `If you had saved that before you set up Lumeto, make it ${whole}. If you have moved it since, all is right.`);
 }
 
 /** The form opens with spending, where a bill would leave the card's debt as it is. A shop may have a card of its name, though. */
