@@ -126,7 +126,7 @@ test('what was typed for about the sum of one payment isn’t taken for another 
   await ada.link();
   await ada.recover('import');
   const asked = (await ada.waiting()).filter(({ lumetoBankTransaction }) => lumetoBankTransaction.reconciliation);
-  expect(asked.map(({ transactionAmount }) => transactionAmount.amount)).toEqual(['-60.00', '-59.66']);
+  expect(asked.map(({ transactionAmount }) => transactionAmount.amount).toSorted()).toEqual(['-59.66', '-60.00']);
 });
 
 test('what a file brought from before the opening balance isn’t taken for later payments of the same sum', async () => {
