@@ -19,6 +19,7 @@ import {
   map,
   one,
   openImport,
+  review,
   said,
   server,
   texts,
@@ -138,10 +139,7 @@ test('an upload that is answered late was no failure', async () => {
 });
 
 test('who uploads once more as no answer comes reads how many payments came in', async () => {
-  await load(sampleStatement.replace('-€12.00', '-12.00'));
-  map();
-  await categorise();
-  click('#bulkImportFinishReview');
+  await review(sampleStatement.replace('-€12.00', '-12.00'));
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['10 transactions']));
   server.isBusy = new Promise(() => {});
   vi.useFakeTimers();

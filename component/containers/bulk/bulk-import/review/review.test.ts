@@ -6,7 +6,21 @@ import { UserState } from '#core/state/userState';
 import { allAnswered } from '#core/testing/fakeHost';
 import type { ReviewedPayment } from '#domain/bulkImport';
 import { sampleStatement } from '../session/testing';
-import { categorise, choose, click, connect, container, load, map, one, openImport, said, server, texts } from '../testing/openImport';
+import {
+  categorise,
+  choose,
+  click,
+  connect,
+  container,
+  load,
+  map,
+  one,
+  openImport,
+  review,
+  said,
+  server,
+  texts,
+} from '../testing/openImport';
 
 openImport();
 
@@ -50,10 +64,7 @@ test('the review changes one row, and what it decides about a merchant holds for
 });
 
 test('payments at one shop can have two categories, and another ledger takes none from the others', async () => {
-  await load('Date,Payee,Amount\n1/10/2026,A,-1\n2/10/2026,A,-2\n3/10/2026,A,-3\n4/10/2026,A,4\n');
-  map();
-  await categorise();
-  click('#bulkImportFinishReview');
+  await review('Date,Payee,Amount\n1/10/2026,A,-1\n2/10/2026,A,-2\n3/10/2026,A,-3\n4/10/2026,A,4\n');
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['4 transactions']));
   const shown = () => [1, 2, 3, 4].map((index) => texts(`[data-import-review-row="${index}"] > span`)[4]);
   const edit = (row: number, field: string, value: string) => {
@@ -107,10 +118,7 @@ test('what turns out to be a card’s bill takes the other payments to its payee
   const rows = ['CAFE,-3', 'CITI AUTOPAY 08308507354970,-30', 'CITI AUTOPAY 08336865174182,-40', 'VINTED,5'].map(
     (row) => `1/10/2026,${row}`,
   );
-  await load(['Date,Payee,Amount', ...rows].join('\n'));
-  map();
-  await categorise();
-  click('#bulkImportFinishReview');
+  await review(['Date,Payee,Amount', ...rows].join('\n'));
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['4 transactions']));
   click('[data-bulk-import-review-row-edit="1"]');
   choose('[data-bulk-import-review-edit-field="mode"]', 'creditRepayment');
@@ -127,20 +135,14 @@ test('what turns out to be a card’s bill takes the other payments to its payee
 
 test('whoever uploads a file that the ledger has is told how to add some of it all the same', async () => {
   server.find = (_payment, index) => ({ why: 'ledger', isSure: true, entryId: index + 1 });
-  await load('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,CAFE,-4\n');
-  map();
-  await categorise();
-  click('#bulkImportFinishReview');
+  await review('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,CAFE,-4\n');
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['No transactions, 2 stay out']));
   click('#bulkImportUpload');
   await vi.waitFor(() => expect(said.at(-1)).toBe('All of these transactions stay out. Press + beside any that should come in.'));
 });
 
 test('an emptied review is only uploaded if it puts a typed sum right', async () => {
-  await load('Date,Payee,Amount\n1/10/2026,CAFE,-3.40\n');
-  map();
-  await categorise();
-  click('#bulkImportFinishReview');
+  await review('Date,Payee,Amount\n1/10/2026,CAFE,-3.40\n');
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['1 transaction']));
   click('[data-bulk-import-review-row-delete="0"]');
   click('#bulkImportUpload');
@@ -161,10 +163,7 @@ test('the ledger’s one coffee is left out once, and not each of the others aft
   FinancialState.TRANSACTION.LIST = [opening, coffee];
   FinancialState.SERVER_DISPOSABLE = 998;
   server.find = (_payment, index) => (index === 0 ? { why: 'ledger', isSure: false, entryId: 100 } : null);
-  await load('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,CAFE,-3\n3/10/2026,CAFE,-3\n4/10/2026,VINTED,5\n');
-  map();
-  await categorise();
-  click('#bulkImportFinishReview');
+  await review('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,CAFE,-3\n3/10/2026,CAFE,-3\n4/10/2026,VINTED,5\n');
   await vi.waitFor(() => expect(one('#bulkImportReviewKnown').hidden).toBe(false));
   expect(texts('[data-import-review-row] small')).toEqual(['Like Cafe, £2.00, 05/10']);
   click('#bulkImportLeaveKnownOut');
@@ -187,10 +186,7 @@ test('a bill that the ledger has stays out, also right after an edit, and can be
   const isPaidBill = ({ originalMerchant, card, account }: ReviewedPayment) =>
     bill.test(originalMerchant) && card === 'Amex' && account === 'Monzo';
   server.find = (payment) => (isPaidBill(payment) ? { why: 'ledger', isSure: true } : null);
-  await load(sampleStatement.replace('PUREGYM LTD', 'AMEX PAYMENT').replace('-€12.00', '-12.00'));
-  map();
-  await categorise();
-  click('#bulkImportFinishReview');
+  await review(sampleStatement.replace('PUREGYM LTD', 'AMEX PAYMENT').replace('-€12.00', '-12.00'));
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['9 transactions, 1 stays out']));
   expect(texts('#bulkImportReviewNote')[0]).toContain('Transaction 4 (AMEX PAYMENT) stands in your ledger already and stays out.');
   click('[data-bulk-import-review-row-add="3"]');
@@ -234,10 +230,7 @@ test('what an earlier file brought stays out, unless the person says that it is 
   // A fare of that day came in before, and both of the supermarket's.
   const numbers = new Map([0, 5, 6].map((row, index) => [row, index + 1]));
   server.find = (_payment, row) => (numbers.has(row) ? { why: 'file', isSure: true, numberAsAnother: numbers.get(row) } : null);
-  await load(sampleStatement.replace('-€12.00', '-12.00').replace('Sainsburys  s/mkt', 'SAINSBURYS S/MKT'));
-  map();
-  await categorise();
-  click('#bulkImportFinishReview');
+  await review(sampleStatement.replace('-€12.00', '-12.00').replace('Sainsburys  s/mkt', 'SAINSBURYS S/MKT'));
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['7 transactions, 3 stay out']));
   click('[data-bulk-import-review-row-add="6"]');
   expect(one('#bulkImportReviewKnown').hidden, 'nobody is asked about it again').toBe(true);
@@ -277,10 +270,7 @@ test('what was taken out is left out for good, unless it isn’t paid yet, and c
 
 test('what was typed before stays out, and with the only new payment left out that is remembered, too', async () => {
   server.find = ({ originalMerchant }) => (originalMerchant === 'CAFE' ? { why: 'ledger', entryId: 100, isSure: true } : null);
-  await load('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,SAVINGS,-300\n3/10/2026,VINTED,5\n');
-  map();
-  await categorise();
-  click('#bulkImportFinishReview');
+  await review('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,SAVINGS,-300\n3/10/2026,VINTED,5\n');
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['2 transactions, 1 stays out']));
   for (const row of [1, 2]) click(`[data-bulk-import-review-row-delete="${row}"]`);
   click('#bulkImportUpload');
@@ -289,10 +279,7 @@ test('what was typed before stays out, and with the only new payment left out th
 });
 
 test('what the ledger gets from elsewhere during the review isn’t uploaded unseen, and nobody who types is disturbed', async () => {
-  await load('Date,Payee,Amount\n07/10/2026,VINTED,-11.50\n08/10/2026,PUREGYM LTD,-24.99\n');
-  map();
-  await categorise();
-  click('#bulkImportFinishReview');
+  await review('Date,Payee,Amount\n07/10/2026,VINTED,-11.50\n08/10/2026,PUREGYM LTD,-24.99\n');
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['2 transactions']));
   click('[data-bulk-import-review-row-edit="1"]');
   const merchant = one<HTMLInputElement>('[data-bulk-import-review-edit-field="merchant"]');

@@ -86,6 +86,14 @@ export async function categorise(): Promise<void> {
   }
 }
 
+/** Brings a file as far as its review. */
+export async function review(text: string): Promise<void> {
+  await load(text);
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+}
+
 /** The import is open in every test of the file. */
 export function openImport(): void {
   beforeEach(() => {
