@@ -11,7 +11,7 @@ const days = [
   '\\d{4}-\\d{2}-\\d{2}',
   `2\\d(?:0[1-9]|1[0-2])${date}`,
   // Without a year it must not be the name itself, such as "10/10 Optics".
-  `(?<=\\w )${date}/${date}`,
+  `(?<=\\w +)${date}/${date}`,
   `${date}\\.\\d{2}\\.?(?= ${time})`,
 ];
 const day = new RegExp(
