@@ -13,6 +13,9 @@ export interface AccountSide {
   isCredit?: boolean;
 }
 
+/** Many banks date a purchase by its booking, and that comes after a weekend at the latest. */
+export const BOOKED_WITHIN_DAYS = 4;
+
 const spending = 'Spending';
 const kindsOf = {
   current: { out: [spending, 'LoanRepay', 'repayment'], in: ['Income', 'cash_advance'] },

@@ -42,6 +42,8 @@ function openLedger() {
     find: async (...rows: Row[]) => placesOf(await ask(rows)),
     /** Whether that is sure, for each. */
     known: async (...rows: Row[]) => (await ask(rows)).found.map((each) => each?.isSure),
+    /** The typed ones that stand for them, by their order. */
+    findRows: async (...rows: Row[]) => (await ask(rows)).found.map((each) => each?.entryId),
   };
 }
 
@@ -82,6 +84,22 @@ test('a file that begins after a week of typing has at most what was booked late
   const coffee = (day: string): Row => ['Spending', `${day}/03`, 3.85, 'PRET A MANGER'];
   expect(await find(...['07', '08', '09'].map(coffee))).toEqual([]);
   expect(await find(...['09', '10', '11', '12', '13'].map(coffee)), 'after the weekend').toEqual([0, 1]);
+  await type('spending', '02/03', 10, { name: 'Present' });
+  expect(await find(...['07', '08'].map(coffee), ['Spending', '09/03', 10, 'SPOTIFY']), 'much costs 10.00').toEqual([]);
+  await type('spending', '05/03', 87.15, { name: 'Tesco' });
+  const late: Row = ['Spending', '10/03', 87.15, 'TESCO STORES'];
+  expect(await find(...['07', '08', '09'].map(coffee), late), 'a sum that is there once says how late this bank is').toEqual([0, 1, 2, 3]);
+  await type('spending', '04/03', 15, { name: 'Yoga' });
+  const nextClass: Row = ['Spending', '11/03', 15, 'YOGA'];
+  expect(await find(...['07', '08', '09'].map(coffee), nextClass), 'but not the next week’s class').toEqual([]);
+});
+
+test('of equal lunches each is found by its own day, however late it was booked, and the last is left to the next file', async () => {
+  const { type, findRows } = openLedger();
+  for (const day of ['03', '06', '10', '13', '17', '20']) await type('spending', `${day}/03`, 11.4, { name: 'Green Room' });
+  const booked = (...days: string[]) => days.map((day): Row => ['Spending', `${day}/03`, 11.4, 'GREEN ROOM']);
+  expect(await findRows(...booked('03', '10', '11', '16', '18'))).toEqual([1, 2, 3, 4, 5]);
+  expect(await findRows(...booked('09', '11', '16', '18')), 'in a file that begins later').toEqual([2, 3, 4, 5]);
 });
 
 test('what was typed as a round sum is asked about, whatever it is called', async () => {
@@ -133,6 +151,13 @@ test('of a month of equal coffees the one that nobody typed comes in, where the 
     return ['Spending', `${booked}/03`, 3.2, `SMALL BATCH\tON ${day} MAR BCC`];
   });
   expect(await find(...told)).toEqual([0, 1, 3, 4]);
+});
+
+test('a round sum of the week before has its own payment, where the bank says the day', async () => {
+  const { type, findRows } = openLedger();
+  for (const day of ['06', '13', '20']) await type('spending', `${day}/03`, 9, { name: 'beer' });
+  const told = (booked: string, day: string): Row => ['Spending', `${booked}/03`, 9.2, `GREAT NOTION PORTLAND OR     03/${day}`];
+  expect(await findRows(told('11', '06'), told('18', '13'))).toEqual([1, 2]);
 });
 
 test('of two equal sums in a week each shop is told by its own', async () => {
