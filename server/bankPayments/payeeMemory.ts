@@ -1,5 +1,7 @@
+import { findMerchant } from '#domain/catalogue/findMerchant';
 import type { LedgerKind } from '#domain/ledger/entry';
 import { compactKey } from '#domain/merchants';
+import { tidyMerchantText } from '#domain/merchantText';
 import { statementOf, type Store } from '#server/core/database';
 import type { BankRecord } from './bankRecord';
 import type { Household } from './household';
@@ -9,7 +11,7 @@ import { namesSomebody, payeeKey } from './payees';
 type Filed = Pick<RememberedChoices, 'merchant' | 'category'>;
 
 /** As the ledger has it, with what its bank said of it. */
-type Payment = RememberedChoices & { id: number; paidWith: string; text: string | null; isHere: 0 | 1; hasRule: 0 | 1 };
+type Payment = RememberedChoices & { id: number; paidWith: string; text: string | null; isHere: 0 | 1; hasRule: 0 | 1; isTyped: 0 | 1 };
 
 /** What is known of a payee, whichever bank or file tells of a payment: the ledger is the memory, and nobody has to teach it. */
 export class PayeeMemory {
@@ -19,17 +21,20 @@ export class PayeeMemory {
   readonly #payee: { userId: number; accountId: string; key: string; isEverywhere: number };
 
   constructor(
-    { store, userId }: Pick<Household, 'store' | 'userId'>,
+    household: Household,
     /** As an account tells of it, or a file. */
     { counterparty, payeeKey: key = payeeKey(counterparty), accountId = '' }: Pick<BankRecord, 'counterparty'> & Partial<BankRecord>,
     /** Whether money that came in with such a text was of the same kind. */
     isAlike = (_text: string): boolean => true,
   ) {
+    const { store, userId } = household;
     this.#store = store;
     // "TRANSFER" alone is somebody else's at each bank.
     this.#payee = { userId, accountId, key, isEverywhere: Number(namesSomebody(key)) };
     const payments = key === '' ? [] : (statementOf(store, PAYMENTS).all({ ...this.#payee, text: compactKey(counterparty) }) as Payment[]);
-    this.payments = payments.filter(({ ledger, text }) => ledger !== 'Income' || isAlike(text ?? ''));
+    this.payments = withoutGoods(payments, counterparty, household.region).filter(
+      ({ ledger, text }) => ledger !== 'Income' || isAlike(text ?? ''),
+    );
   }
 
   /** The credit card whose bills are paid there, mostly. */
@@ -58,6 +63,21 @@ export class PayeeMemory {
   }
 }
 
+/** Shops where people buy everything. */
+const SELLS_ALL = ['Groceries', 'Shopping'];
+
+/** Who types "Lunch" says what they bought at the supermarket that day, unless they file all that is bought there alike. */
+function withoutGoods(payments: readonly Payment[], counterparty: string, region: string): readonly Payment[] {
+  const bought = payments.filter(({ ledger }) => ledger === 'Spending');
+  const isFiledAlike = bought.length > 1 && bought.every(({ category }) => category === bought[0].category);
+  if (isFiledAlike || !payments.some(({ isTyped }) => isTyped)) return payments;
+  const shop = findMerchant(tidyMerchantText(counterparty), region);
+  if (!shop || !SELLS_ALL.includes(shop.merchant.category)) return payments;
+  const { merchant: known } = shop;
+  const isOfShop = ({ merchant, category }: Payment) => category === known.category || findMerchant(merchant, region)?.merchant === known;
+  return payments.filter((each) => !each.isTyped || isOfShop(each));
+}
+
 const usual = ([last, second, third]: readonly string[]): string | undefined => (second !== undefined && second === third ? second : last);
 
 const NEWEST_RULE = `
@@ -69,7 +89,8 @@ const PAYMENTS = `
   SELECT id, ledger, name AS merchant, category, region, iif(ledger = 'CreditRepay', card, NULL) AS card, card AS paidWith, action, loan_id AS loanId,
          iif(ledger = 'Income', (SELECT counterparty || ' ' || reference FROM bank_records WHERE entry_id = id AND role IS NULL), NULL) AS text,
          @accountId != '' AND EXISTS (SELECT 1 FROM bank_records WHERE entry_id = id AND role IS NULL AND account_id = @accountId) AS isHere,
-         EXISTS (SELECT 1 FROM bank_mappings WHERE user_id = @userId AND payee_key = @key) AS hasRule
+         EXISTS (SELECT 1 FROM bank_mappings WHERE user_id = @userId AND payee_key = @key) AS hasRule,
+         ledger = 'Spending' AND entry_key IS NOT NULL AS isTyped
   FROM (SELECT entry_id FROM bank_records INDEXED BY bank_records_of_payee
         WHERE user_id = @userId AND payee_key = @key AND entry_id IS NOT NULL AND role IS NULL AND (@isEverywhere OR account_id = @accountId)
           AND entry_id NOT IN (SELECT entry_id FROM bank_mappings WHERE user_id = @userId AND payee_key = @key AND is_paused = 2)

@@ -10,9 +10,9 @@ import { openHousehold } from './testing/bankHousehold';
 const payees: Record<string, [region: string, ...texts: string[]][]> = {
   'a known shop': [
     ['United Kingdom', 'PRET A MANGER 221', 'PRET A MANGER 1043', 'PRET A MANGER 305 ON 12 MAY BCC'],
-    ['Germany', 'REWE SAGT DANKE 44120', 'REWE SAGT DANKE 44377', 'REWE SAGT DANKE. 44512//BERLIN/DE'],
-    ['France', 'CARREFOUR CITY 2187', 'CARREFOUR CITY 3345', 'CARTE 12/05 CARREFOUR CITY'],
-    ['Spain', 'MERCADONA 3312', 'MERCADONA 4480', 'COMPRA MERCADONA 3312'],
+    ['Germany', 'NORDSEE SAGT DANKE 44120', 'NORDSEE SAGT DANKE 44377', 'NORDSEE SAGT DANKE. 44512//BERLIN/DE'],
+    ['France', 'FLUNCH 2187', 'FLUNCH 3345', 'CARTE 12/05 FLUNCH'],
+    ['Spain', 'TELEPIZZA 3312', 'TELEPIZZA 4480', 'COMPRA TELEPIZZA 3312'],
     ['USA', 'STARBUCKS STORE 10423', 'STARBUCKS STORE 00981', 'POS DEBIT STARBUCKS #10423'],
   ],
   'an unknown shop': [
@@ -93,6 +93,7 @@ async function open([region, ...texts]: string[]) {
       const amount = fromPence(pence + 1);
       await user.post('/insert/spending', {
         ...called,
+        entryKey: `typed ${pence}`,
         date,
         amount,
         card: 'Monzo',
@@ -162,6 +163,24 @@ test.each(cases)('what is said once of %s in %s holds wherever the next payment 
     await life.say(way, usual);
     expect([way, await life.heard()]).toEqual([way, everywhere(usual)]);
   }
+});
+
+test('who types what they bought at a supermarket neither names nor files it, unless they file all of it so', async () => {
+  const next = async (...typed: Called[]) => {
+    const life = await open(['United Kingdom', 'TESCO STORES 3124', 'TESCO STORES 2041', 'TESCO STORES 5519']);
+    for (const each of typed) await life.say('typed', each);
+    return (await life.heard()).sameBank;
+  };
+  const present: Called = { name: 'Birthday present', category: 'Gifts' };
+  expect(await next(present)).toEqual(['Tesco', 'Groceries']);
+  expect(await next({ name: 'Big shop', category: 'Groceries' })).toEqual(['Big shop', 'Groceries']);
+  expect(await next(present, present)).toEqual(['Birthday present', 'Gifts']);
+});
+
+test('nor does a present at a shop whose bank adds an order or a town to its name', async () => {
+  const life = await open(['United Kingdom', 'AMAZON.CO.UK*2K8LM1 LONDON', 'AMAZON.CO.UK*9QWE31 LONDON', 'AMAZON.CO.UK*7PLM22 LONDON']);
+  await life.say('typed', { name: 'Birthday present', category: 'Gifts' });
+  expect((await life.heard()).sameBank).toEqual(['Amazon?', 'Shopping']);
 });
 
 const atUnknownShops = cases.filter(([who]) => who === 'an unknown shop');

@@ -51,8 +51,9 @@ export const bulkImport: Field = {
         const score = found.isSure ? confidence.sure : confidence.likely;
         return [{ id: textOf(row.id), resolution: { name, category, region, confidence: score, merchant_icon_hash: iconHashOf(name) } }];
       });
+      const household = new Household(store, user.id);
       const recall = ({ id, merchant }: (typeof rows)[number]) => {
-        const memory = new PayeeMemory({ store, userId: user.id }, { counterparty: textOf(merchant) });
+        const memory = new PayeeMemory(household, { counterparty: textOf(merchant) });
         if (memory.payments.length === 0) return [];
         // Who only ever pays the user has a name, too.
         const { merchant: name = memory.habit('Income').merchant, category } = memory.habit('Spending');
@@ -60,7 +61,7 @@ export const bulkImport: Field = {
       };
       // Each look of its own would open the file anew, and a bank's file has thousands.
       const known = store.transaction(() => rows.flatMap(recall))();
-      return { resolutions, known, names: new Household(store, user.id).names };
+      return { resolutions, known, names: household.names };
     });
   },
 };
