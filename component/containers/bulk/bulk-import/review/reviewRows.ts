@@ -2,6 +2,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { FilePayment } from '#domain/bulkImport';
 import { addDays, daysBetween, formatDay, parseDay, type Day } from '#domain/dates';
+import { isPayment, type LedgerEntry } from '#domain/ledger/entry';
 import { findOpeningDay } from '#domain/ledger/openingBalance';
 import { saysDay } from '#domain/merchantText';
 import type { MappedRows } from '../rows/mappedRows';
@@ -37,23 +38,30 @@ export function getReviewTransactions(session: ImportSession, rows: MappedRows):
 export function readReview(session: ImportSession, rows: MappedRows): Record<'coming' | 'leftOut', ReviewTransaction[]> {
   const payments = findFilePayments(rows, session.rowCount);
   const isUnpaid = findMarks(session);
-  const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
+  const counted = FinancialState.TRANSACTION.LIST.filter((row) => !isPayment(row));
   const read = (row: number, position: number) => ({
-    ...getReviewTransaction(session, rows, row, position, opening),
+    ...getReviewTransaction(session, rows, row, position, counted),
     ...{ inFile: payments[row], isUnpaid: isUnpaid(row) },
   });
   return { coming: rows.visible.map(read), leftOut: rows.leftOut.map(read) };
 }
 
+/** When somebody has counted what the opening balance is, or last what is owed on a credit card. */
+function findCountedDay(counted: readonly LedgerEntry[], card: string): Day | null {
+  if (!UserState.CARDS.CREDIT.includes(card)) return findOpeningDay(counted);
+  const days = counted.flatMap((row) => (row.card === card ? (parseDay(row.date) ?? []) : []));
+  return days.length ? Math.max(...days) : null;
+}
+
 /** Over a weekend and a holiday it takes as long until a purchase is booked. */
-const BOOKED_WITHIN_DAYS = 5;
+const LONGEST_DELAY_DAYS = 5;
 
 /**
- * Many banks date a purchase by its booking, and write into its text when it was made: "ON 10/01", "01OCT". What was pending when the
- * opening balance was counted has that day, for the balance holds it.
+ * Many banks date a purchase by its booking, and write into its text when it was made: "ON 10/01", "01OCT". What was pending when its
+ * account was counted has that day, for the sum that was told holds it.
  */
-function findPaidDay(booked: Day, text: string, opening: Day | null): Day {
-  for (let day = opening ?? booked; day < booked && daysBetween(day, booked) <= BOOKED_WITHIN_DAYS; day = addDays(day, -1)) {
+function findPaidDay(booked: Day, text: string, counted: Day | null): Day {
+  for (let day = counted ?? booked; day < booked && daysBetween(day, booked) <= LONGEST_DELAY_DAYS; day = addDays(day, -1)) {
     if (saysDay(text, day)) return day;
   }
   return booked;
@@ -64,7 +72,7 @@ function getReviewTransaction(
   rows: MappedRows,
   row: number,
   position: number,
-  opening: Day | null,
+  counted: readonly LedgerEntry[],
 ): Omit<ReviewTransaction, 'inFile' | 'isUnpaid'> {
   const value = rows.getMerchantValue(row);
   const day = rows.getDay(row);
@@ -73,8 +81,8 @@ function getReviewTransaction(
   const edits = session.reviewEdits.get(row);
   const accountCard = rows.getAccountCard(row);
   const mode = edits?.mode ?? rows.getLedgerMode(row) ?? 'spending';
-  const mayBePending = mode !== 'income' && !UserState.CARDS.CREDIT.includes(accountCard);
-  const paidDay = day && mayBePending ? findPaidDay(day, value?.rawValue ?? '', opening) : day;
+  const mayBePending = mode === 'spending' || (mode === 'creditRepayment' && !UserState.CARDS.CREDIT.includes(accountCard));
+  const paidDay = day && mayBePending ? findPaidDay(day, value?.rawValue ?? '', findCountedDay(counted, accountCard)) : day;
   const mapped: ReviewRowEdits = {
     merchant: rows.getText('merchant', row),
     merchantHash: value ? getMerchantChoice(session, value).hash : '',

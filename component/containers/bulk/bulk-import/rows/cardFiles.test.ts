@@ -132,7 +132,7 @@ test('a bank that only calls a payment the card’s bill, in whichever column, i
   expect(read(session)).toEqual([bill('DKB Visa'), fee, bill('DKB Visa'), bill('DKB Visa')]);
 });
 
-test('what was pending when the opening balance was counted has its own day, where the bank writes that into the text', () => {
+test('what was pending when the opening balance or a card’s debt was counted has its own day, where the bank writes that into the text', () => {
   FinancialState.TRANSACTION.LIST = [{ ledger: 'Income', date: '29/11/2026', amount: 1000, name: 'baseline', category: 'baseline' }];
   const own = ['PURCHASE AUTHORIZED ON 11/29 CAFE', 'POS28NOV TEXACO', 'REWE 2026-11-27T11:33'];
   const texts = [...own, 'CAFE ON 24/11', 'SHOP 1129', 'ROOM 28 NOVOTEL', 'EDEKA 30.11.26', 'REF 11/2945'];
@@ -142,7 +142,11 @@ test('what was pending when the opening balance was counted has its own day, whe
     return getReviewTransactions(session, new MappedRows(session)).map(({ date }) => date.slice(0, 5));
   };
   expect(datesOf('Monzo')).toEqual(['29/11', '28/11', '27/11', ...Array(6).fill('01/12')]);
-  expect(new Set(datesOf('Amex'))).toEqual(new Set(['01/12']));
+  expect(new Set(datesOf('Amex')), 'whose debt nobody has told').toEqual(new Set(['01/12']));
+  FinancialState.TRANSACTION.LIST = [
+    { ledger: 'CreditRepay', date: '28/11/2026', amount: 50, name: '', card: 'Amex', category: 'baseline' },
+  ];
+  expect(datesOf('Amex')).toEqual(['01/12', '28/11', '27/11', ...Array(6).fill('01/12')]);
 });
 
 test('an account that the file names by its number is a credit card’s once the review says so', () => {
