@@ -1,11 +1,14 @@
 import { addDays, monthIndexOfDay, parseDay, type Day } from '#domain/dates';
+import { mentions } from '#domain/ledger/bankPayments';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { newDebtOf } from '#domain/ledger/kinds';
 import type { Pence } from '#domain/money';
+import { pairUp } from '#domain/pairing';
 import { ledgerBook } from '#server/ledger/book';
 import type { BankRecord } from './bankRecord';
 import { SETTLES_WITHIN_DAYS } from './compareRecords';
 import type { Household } from './household';
+import { isAbout, isRoundFor } from './surroundings';
 
 /** What a linked credit card owes by its bank: what was owed before its oldest payment, and all payments. Null if no balance is known. */
 export function readOwed({ store, userId, currency }: Household, card: string): Pence | null {
@@ -14,7 +17,8 @@ export function readOwed({ store, userId, currency }: Household, card: string): 
 
 /**
  * The card's rows of which its bank has yet to tell; after some weeks it never will. A payment that no row stands for, since it waits or
- * was ignored, is a typed one of the same sum. Payments may be `leftOut`, as if the bank hadn't told of them.
+ * was ignored, is a typed one of the same sum; also one that lacks its pence or its tip, but for payments from before the account was
+ * linked. Payments may be `leftOut`, as if the bank hadn't told of them.
  */
 export function findUntold({ store, userId, currency }: Household, card: string, leftOut: readonly string[] = []): LedgerEntry[] {
   const readOn = store.prepare(LAST_READ).pluck().get({ userId, card }) as Day;
@@ -23,21 +27,23 @@ export function findUntold({ store, userId, currency }: Household, card: string,
   const bookedAfter = addDays(since, -SETTLES_WITHIN_DAYS);
   const payments = store.prepare(LATEST).all({ userId, card, currency, bookedAfter }) as Told[];
   const told = payments.filter(({ importId }) => !leftOut.includes(importId));
-  const withoutRow = told.filter(({ entryId }) => entryId === null).map(({ amount }) => -amount);
-  return [...ledgerBook(store, userId)]
+  const withoutRow = told.filter(({ entryId }) => entryId === null);
+  const free = [...ledgerBook(store, userId)]
     .flatMap(([month, rows]) => (month < monthIndexOfDay(since) ? [] : rows))
-    .filter((row) => row.card === card && parseDay(row.date)! > since && !told.some(({ entryId }) => entryId === row.id))
-    .filter((row) => !takeOne(withoutRow, newDebtOf(row)));
+    .filter((row) => row.card === card && parseDay(row.date)! > since && !told.some(({ entryId }) => entryId === row.id));
+  const mayBe = (row: LedgerEntry, { amount, counterparty, isEarlier }: Told) => {
+    const [typed, paid] = [newDebtOf(row), -amount];
+    if (isEarlier || typed === paid) return typed === paid;
+    return isRoundFor(typed, paid) || (isAbout(typed, paid) && mentions(counterparty, row.name));
+  };
+  const pairs = free.flatMap((other) =>
+    withoutRow.filter((one) => mayBe(other, one)).map((one) => ({ one, other, distance: Math.abs(newDebtOf(other) + one.amount) })),
+  );
+  const typed = new Set(pairUp(pairs).map(({ other }) => other));
+  return free.filter((row) => !typed.has(row));
 }
 
-type Told = Pick<BankRecord, 'importId' | 'entryId' | 'amount'>;
-
-/** Takes one such sum out of the list, if there is any. */
-export function takeOne(sums: Pence[], sum: Pence): boolean {
-  const index = sums.indexOf(sum);
-  if (index >= 0) sums.splice(index, 1);
-  return index >= 0;
-}
+type Told = Pick<BankRecord, 'importId' | 'entryId' | 'amount' | 'counterparty'> & { isEarlier: number };
 
 /** The day as payments have it. */
 const READ_ON = "CAST(strftime('%Y%m%d', last_success_at) AS INTEGER)";
@@ -59,9 +65,12 @@ const PAYMENTS = `
   FROM bank_records
   WHERE user_id = @userId AND account_id IN (SELECT id ${ACCOUNTS}) AND currency = @currency AND ${IS_REAL}`;
 
-const OWED = `SELECT -sum((${BALANCE_BEFORE})) - (SELECT total(amount) ${PAYMENTS}) ${ACCOUNTS}`;
+/** What a disconnected account had before is forgotten, and so its payments don't count either. */
+const OWED = `SELECT -sum((${BALANCE_BEFORE}) + (SELECT total(amount) ${PAYMENTS} AND account_id = account.id)) ${ACCOUNTS}`;
 
-const LATEST = `SELECT import_id AS importId, entry_id AS entryId, amount ${PAYMENTS} AND booked_on > @bookedAfter`;
+const LATEST = `
+  SELECT import_id AS importId, entry_id AS entryId, amount, counterparty, import_state = 'baseline' AS isEarlier
+  ${PAYMENTS} AND booked_on > @bookedAfter`;
 
 /**
  * What an account had before its oldest payment never changes. But some banks' balances have what is pending, and others lack what was

@@ -13,6 +13,7 @@ import { addOpeningBalance } from '#server/ledger/opening';
 import { linkAccount, syncAccounts } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
 import type { BankTransaction } from './bankRecord';
+import { details } from './testing/bankHousehold';
 
 /** Somebody who has begun with £5,000.00, and owes £800.00 on their Amex. */
 function begin() {
@@ -270,6 +271,41 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
     [500, 0, 4700],
   ],
   [
+    'it has a new number, and the former account stays for its rules',
+    async ({ user, accounts, link, choose, pay, read, disconnect }) => {
+      choose(link('American Express'), 'Amex');
+      await read(0);
+      pay('American Express', 'J SMITH', -1000);
+      await read(1);
+      const { transactions } = await user.get('/api/bank-sync/review?importState=needs_review');
+      const [{ lumetoBankTransaction: asked }] = transactions as BankReviewRow[];
+      const { expectedMatcherToken } = asked.mapping;
+      const choices = { ...details, card: 'Amex', amount: '10.00', rememberMapping: true, expectedMatcherToken };
+      await user.post(`/api/bank-sync/review/${asked.bankImportId}/import`, choices);
+      disconnect('American Express');
+      accounts['American Express Gold'].balance = -81_000;
+      choose(link('American Express Gold'), 'Amex');
+      await read(1);
+    },
+    [810, 0, 5000],
+  ],
+  [
+    'a purchase and a bill are typed without their pence, and wait, and one about as high is yet to be told',
+    async ({ link, choose, pay, read, type }) => {
+      choose(link('American Express'), 'Amex');
+      await read(0);
+      await read(1);
+      pay('American Express', 'NORTHERN TRAINS', -14_860, 'pending');
+      await type('spending', { name: 'Train', amount: 149 });
+      pay('American Express', 'PAYMENT RECEIVED', 20_264);
+      await type('credit', { amount: 203, action: 'repayment' });
+      pay('American Express', 'IKEA', -5000, 'pending');
+      await type('spending', { name: 'Zara', amount: 45.5 });
+      await read(0);
+    },
+    [841.46, 0, 4797],
+  ],
+  [
     'a purchase that was typed before is dated later by its bank',
     async ({ user, link, choose, pay, read, type }) => {
       await type('spending', { name: 'Zara', amount: 60 });
@@ -295,13 +331,13 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
     [860, 0, 5000],
   ],
   [
-    'somebody has ignored what they had typed under another name',
+    'somebody has ignored what they had typed under another name and without its pence',
     async ({ user, link, choose, pay, read, type }) => {
       const credit = link('American Express');
       await read(0);
       choose(credit, 'Amex');
       await read(1);
-      await type('spending', { name: 'Lunch', amount: 12.5 });
+      await type('spending', { name: 'Lunch', amount: 12 });
       pay('American Express', 'PRET A MANGER', -1250);
       await read(0);
       const { transactions } = await user.get('/api/bank-sync/review?importState=needs_review');

@@ -5,7 +5,7 @@ import { sumOf, type Pence } from '#domain/money';
 import type { StoredEntry } from '#server/ledger/storedEntry';
 import { selectRecords } from './bankRecord';
 import type { Household } from './household';
-import { findUntold, readOwed, takeOne } from './owedByBank';
+import { findUntold, readOwed } from './owedByBank';
 
 /**
  * What somebody says they owe on a linked card is a balance like the bank's, only surer: from then on their row follows the bank's payments,
@@ -48,6 +48,13 @@ export function keepWord(household: Household, accountId: string, added: readonl
   const ahead = store.prepare(AHEAD).pluck().get({ id: word.id }) as Pence | null;
   // Without a balance of the bank's own nobody knows better.
   correctWord(household, word.id, -(ahead === null ? pence : middleOf(0, pence, ahead)));
+}
+
+/** Takes one such sum out of the list, if there is any. */
+function takeOne(sums: Pence[], sum: Pence): boolean {
+  const index = sums.indexOf(sum);
+  if (index >= 0) sums.splice(index, 1);
+  return index >= 0;
 }
 
 const middleOf = (...three: Pence[]): Pence => three.sort((one, other) => one - other)[1];
