@@ -122,10 +122,9 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
   const isOpen = ({ category, sinkingFund }: LedgerEntry) => !sinkingFund && !fixedCategories.has(category);
   const [moneyIn, moneyOut] = [total(incoming), total(outgoing)];
   const [cards, cardsBefore] = [rows, rowsOf(month - 1)].map((each) => cardMovements(each.filter(isOwed)));
-  const hasBillsAlone = data.cards.CREDIT.some((name) => {
-    const { bought, advanced, repaid } = cardMovements(rows.filter(({ card }) => card === name));
-    return repaid > 0 && bought + advanced === 0;
-  });
+  // A bill is for what was bought up to two months before.
+  const lately = [month - 2, month - 1, month].flatMap(rowsOf).filter((row) => newDebtOf(row) > 0);
+  const hasBillsAlone = rows.some((row) => row.ledger === 'CreditRepay' && isOwed(row) && !lately.some(({ card }) => card === row.card));
   const cardDebt = cards.bought + cards.advanced - cards.returned - cards.repaid;
   const cardsOwed = debtOnCards(book, data.cards, month);
   const latelyOwed = cards.bought + cards.advanced + cardsBefore.bought + cardsBefore.advanced;
