@@ -536,8 +536,14 @@ test('what a linked bank has told of, and is typed again, is named', () => {
     return warnings.splice(0).join().includes('as Smith Lettings: if you mean that payment, delete the one');
   };
   expect([isNamed({}), isNamed({ amount: 98 }), isNamed({ lumetoBankTransaction: undefined })]).toEqual([true, false, false]);
-  const [late, later] = ['02/03/2026', '03/03/2026'].map((date) => isNamed({ amount: 979.6, date }));
-  expect([late, later], 'without its pence, and a day off').toEqual([true, false]);
+  const exact = { ...typed, amount: 979.6 };
+  const namedOn = (date: string) => [typed, exact].map((row) => isNamed({ amount: 979.6, date }, typed.date, row));
+  expect(['28/02/2026', '05/03/2026', '06/03/2026'].map(namedOn), 'without its pence and with them, dated by its booking').toEqual([
+    [false, false],
+    [true, true],
+    [false, false],
+  ]);
+  expect(isNamed({ card: 'Monzo' }, typed.date, { ...typed, card: 'Cash' }), 'paid in cash').toBe(false);
   const shop = { ...typed, name: 'Nandos' };
   expect([isNamed({ amount: 979.6 }, typed.date, shop), isNamed({}, typed.date, shop)], 'another shop’s').toEqual([false, true]);
   expect([isNamed({}, today()), isNamed({ amount: 979.6 }, today())], 'that one may be yet to come').toEqual([true, false]);

@@ -10,6 +10,7 @@ import type { NotificationRequest } from '#core/notificationRequest';
 import { UserState } from '#core/state/userState';
 import { findMerchant } from '#domain/catalogue/findMerchant';
 import { dateText, dayOf, daysBetween, parseDay } from '#domain/dates';
+import { BOOKED_WITHIN_DAYS } from '#domain/ledger/bankPayments';
 import { isBaselineIncome, isPayment, isRefund, type LedgerEntry } from '#domain/ledger/entry';
 import { isLedgerNew } from '#domain/ledger/openingBalance';
 import { fromPence, toPence } from '#domain/money';
@@ -78,21 +79,24 @@ function describeBill({ ledger, name, region }: LedgerEntry): string | null {
 }
 
 /**
- * Out of habit people type what a linked bank has told of. Who leaves out the pence may be a day off, too, but what was bought today is
- * mostly still to come. Money comes in seldom: "Wages 1900" are the 1,934.18 of these days.
+ * Out of habit people type what a linked bank has told of. Some leave out the pence, but what was bought today is mostly still to come.
+ * Money comes in seldom: "Wages 1900" are the 1,934.18 of these days.
  */
-function describeTold({ ledger, name, region, date, amount }: LedgerEntry): string | null {
+function describeTold({ ledger, name, region, date, amount, card }: LedgerEntry): string | null {
   const isIncome = ledger === 'Income';
   const isRounded = Number.isInteger(amount) && (isIncome || date !== formatDate());
-  const [offBy, days] = isIncome ? [Math.max(1, amount / 20), 3] : [1, 1];
+  const [offBy, first, last] = isIncome ? [Math.max(1, amount / 20), -3, 3] : [1, 0, BOOKED_WITHIN_DAYS];
   const shopOf = (payee: string) => findMerchant(payee, region || UserState.REGION || '')?.merchant;
   const isEqual = (entry: LedgerEntry) => entry.amount === amount && entry.date === date;
-  const isNear = (entry: LedgerEntry) =>
-    Math.abs(entry.amount - amount) < offBy &&
-    Math.abs(daysBetween(parseDay(entry.date)!, parseDay(date)!)) <= days &&
-    [undefined, shopOf(entry.name)].includes(shopOf(name));
-  const all = listOf('transactions').filter((entry) => entry.lumetoBankTransaction && entry.ledger === ledger);
-  const told = all.find(isEqual) ?? (isRounded ? all.find(isNear) : null);
+  const isNear = (entry: LedgerEntry) => {
+    if (entry.amount !== amount && !(isRounded && Math.abs(entry.amount - amount) < offBy)) return false;
+    const days = daysBetween(parseDay(date)!, parseDay(entry.date)!);
+    return days >= first && days <= last && [undefined, shopOf(entry.name)].includes(shopOf(name));
+  };
+  // No bank tells of cash.
+  const isOfCard = (entry: LedgerEntry) => ledger !== 'Spending' || entry.card === card;
+  const all = listOf('transactions').filter((entry) => entry.lumetoBankTransaction && entry.ledger === ledger && isOfCard(entry));
+  const told = all.find(isEqual) ?? all.find(isNear);
   return told
     ? `Your bank has told of ${formatMoney(told.amount)} on ${formatLongDate(told.date)}, as ${told.name}: if you mean that payment, delete the one that you typed.`
     : null;
