@@ -122,12 +122,10 @@ export class BulkImport extends Container implements ImportWorkspace {
     const isPending = session.upload !== 'uploaded' && isBegun && !hasNothingNew;
     // The tour's sample is nobody's work.
     if (isTourActive() || (!canSave && !isPending)) return null;
-    if (session.upload === 'uploaded')
-      return {
-        title: 'Save this mapping?',
-        text: 'Your payments are in the ledger. The next file from this bank is then mapped in one click.',
-        canSave,
-      };
+    const saved = session.savedMapping;
+    const change = saved && `“Save” changes your mapping “${saved.title}”, “Discard” leaves it as it was.`;
+    const next = change ?? 'The next file from this bank is then mapped in one click.';
+    if (session.upload === 'uploaded') return { title: 'Save this mapping?', text: `Your payments are in the ledger. ${next}`, canSave };
     const uploading = 'The upload isn’t through yet, and your choices are lost if it fails. ';
     const pending =
       session.upload === 'uploading'
@@ -135,7 +133,7 @@ export class BulkImport extends Container implements ImportWorkspace {
         : isPending
           ? 'These transactions are not uploaded yet, and the categories you chose for them would be lost. '
           : '';
-    const mapping = canSave ? `${step} will lose the current mapping changes.` : '';
+    const mapping = canSave ? (change ?? `${step} will lose the current mapping changes.`) : '';
     return { title: 'Unsaved progress', text: (pending + mapping).trim(), canSave };
   }
 

@@ -46,6 +46,12 @@ test('a file that comes in again under another card is noticed, two equal fares 
   const between = later.map((each) => ({ ...each, date: '01/03/2026' }));
   expect(getOtherCardNote([...rows, ...between], known)).toBe('');
   expect(getOtherCardNote(rows, [...known, paid('Row 1', '01/03/2026', 'Visa')])).toBe('');
+  const typed = [1, 2, 3, 4, 5].map((day) => entry('Spending', `0${day}/03/2026`, day, { card: 'Giro' }));
+  const booked = typed.map(({ amount }) => row(amount, 'spending', `0${amount + 3}/03/2026`, amount * 100, 'Visa'));
+  expect(getOtherCardNote(booked, typed), 'typed with other names').toMatch(/^5 of these payments/);
+  const named = typed.map((each, index) => (index > 1 ? each : { ...each, name: booked[index].merchant, date: booked[index].date }));
+  expect(getOtherCardNote(booked, named), 'two of them with the same name').toMatch(/^5 of these payments/);
+  expect(getOtherCardNote(booked, typed.slice(1)), 'fewer may be chance').toBe('');
 });
 
 test('what may pay a loan is named: by its sum, or else because its text says so', () => {

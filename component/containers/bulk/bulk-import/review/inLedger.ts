@@ -1,6 +1,8 @@
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import { daysBetween, parseDay } from '#domain/dates';
+import { addDays, daysBetween, parseDay } from '#domain/dates';
+import { groupBy } from '#domain/groupBy';
+import { BOOKED_WITHIN_DAYS } from '#domain/ledger/bankPayments';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import { saysLoan } from '#domain/loans';
@@ -79,26 +81,34 @@ export function getLoanNote(transactions: readonly ReviewTransaction[], paying: 
   return `Transaction ${paid.index} (${paid.merchant}) may pay ${which}. Then leave it out here, and add it as a Loan Repayment.`;
 }
 
-/** A file with the wrong card, or one that came in with it before: what both files hold would stand in the ledger twice. */
+/** A file with the wrong card, or one that came in with it before: what the ledger has with another card would stand there twice. */
 export function getOtherCardNote(
   transactions: readonly ReviewTransaction[],
   ledger: readonly LedgerEntry[] = FinancialState.TRANSACTION.LIST,
 ): string {
-  const purchase = (name: string, date: string, pence: Pence | null) => `${parseDay(date)} ${pence} ${name.toLowerCase()}`;
   const spent = transactions.filter(({ mode }) => mode === 'spending');
-  const cards = new Map(spent.map(({ merchant, date, pence }) => [purchase(merchant, date, pence), new Set<string>()]));
-  for (const entry of ledger)
-    if (entry.ledger === 'Spending') cards.get(purchase(entry.name, entry.date, toPence(entry.amount)))?.add(entry.card ?? '');
-  const others = spent.flatMap(({ merchant, date, pence, card }) => {
-    const [other, ...more] = cards.get(purchase(merchant, date, pence))!;
-    return other === undefined || other === card || more.includes(card) ? [] : [{ other, day: parseDay(date)! }];
+  const bought = groupBy(
+    ledger.filter((entry) => entry.ledger === 'Spending'),
+    ({ date, amount }) => `${parseDay(date)} ${toPence(amount)}`,
+  );
+  const alike = spent.flatMap(({ merchant, date, pence, card }) => {
+    const day = parseDay(date)!;
+    const days = Array.from({ length: BOOKED_WITHIN_DAYS + 1 }, (_, before) => addDays(day, -before));
+    const rows = days.flatMap((each) => bought.get(`${each} ${pence}`) ?? []);
+    if (rows.length === 0 || rows.some((entry) => entry.card === card)) return [];
+    const isSame = rows.some((entry) => entry.date === date && entry.name.toLowerCase() === merchant.toLowerCase());
+    return { other: rows[0].card, day, pence, isSame };
   });
-  if (others.length < 2) return '';
   // The ledger has nothing yet of the days after the last file.
-  const days = others.map(({ day }) => day);
-  const [first, last] = [Math.min(...days), Math.max(...days)];
-  const ofTheseDays = spent.filter(({ date }) => parseDay(date)! >= first && parseDay(date)! <= last);
-  if (others.length * 2 < ofTheseDays.length) return '';
+  const areMost = (some: typeof alike) => {
+    const days = some.map(({ day }) => day);
+    const [first, last] = [Math.min(...days), Math.max(...days)];
+    return some.length * 2 >= spent.filter(({ date }) => parseDay(date)! >= first && parseDay(date)! <= last).length;
+  };
+  // What was typed has other names. Equal fares are paid with two cards as well, but hardly five different sums.
+  const sums = new Set(alike.map(({ pence }) => pence));
+  const others = sums.size >= 5 && areMost(alike) ? alike : alike.filter(({ isSame }) => isSame);
+  if (others.length < 2 || !areMost(others)) return '';
   const [{ other }] = others;
   const stand = `${others.length} of these payments stand in your ledger already, as paid with ${other}. Uploaded, they count twice.`;
   const wayOut = `If this file is from ${other}, go back to the first page and choose that card.`;

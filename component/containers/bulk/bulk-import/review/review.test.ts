@@ -192,8 +192,8 @@ test('a bill that the ledger has stays out, also right after an edit, and can be
   click('[data-bulk-import-review-row-add="3"]');
   const vinted = [...document.querySelectorAll('[data-import-review-row]')].findIndex((row) => row.textContent.includes('VINTED'));
   click(`[data-bulk-import-review-row-edit="${vinted}"]`);
+  // Amex is the only credit card.
   choose('[data-bulk-import-review-edit-field="mode"]', 'creditRepayment');
-  choose('[data-bulk-import-review-edit-field="card"]', 'Amex');
   click('[data-bulk-import-review-row-save]');
   click('#bulkImportUpload');
   await vi.waitFor(() => expect(server.uploads.flat()).toHaveLength(9));

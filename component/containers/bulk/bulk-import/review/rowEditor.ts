@@ -55,6 +55,8 @@ export class RowEditor {
     const isRepayment = draft.mode === 'creditRepayment';
     // It was the card that got the money.
     if (wasRepayment) draft.card = draft.inFile.card;
+    // With one credit card there is nothing to choose, and the other bills follow this one.
+    else if (isRepayment && UserState.CARDS.CREDIT.length === 1) [draft.card] = UserState.CARDS.CREDIT;
     draft.category = isRepayment ? 'Credit Repayment' : getValidCategory(draft.category, draft.mode);
     this.redraw();
     this.field('mode')?.focus();

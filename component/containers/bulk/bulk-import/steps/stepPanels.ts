@@ -27,6 +27,7 @@ export function showStep({ step, csvFileName, headers }: ImportSession): void {
   element('bulkImportFileName').textContent = csvFileName || 'No CSV selected';
   for (const [id, steps] of Object.entries(shownIn)) element(id).hidden = !steps.includes(step);
   element('bulkImportBills').hidden = UserState.CARDS.CREDIT.length === 0;
+  element('bulkImportCash').hidden = !UserState.CARDS.DEBIT.includes('Cash');
   element('bulkImportWorkspace').classList.toggle('isCategoryStep', step === 'categories');
   element('bulkImportWorkspace').classList.toggle('isReviewStep', step === 'review');
   for (const id of ['bulkImportMapSection', 'bulkImportMapper'])
