@@ -89,7 +89,7 @@ export function liveAYear(random: Random, start: Day, days: number): Happening[]
     const [payee, category, bookedAs] = shops[between(0, shops.length - 1)];
     const account = random() < 0.4 ? 'credit' : 'current';
     const card = account === 'credit' ? 'Amex' : 'Monzo';
-    const pence = random() < 0.2 ? between(2, 9) * 100 : between(250, 9000);
+    const pence = random() < 0.2 ? between(2, 9) * 100 : 2 * between(125, 4500);
     const once = {
       day,
       seenBy: [{ account, amount: -pence, payee, reference: 'CARD PAYMENT' } as const],
@@ -118,7 +118,8 @@ export function liveAYear(random: Random, start: Day, days: number): Happening[]
     const [{ account, payee: shop }] = purchase.seenBy;
     const payee = purchase.bookedAs ?? shop;
     const paid = purchase.row!.pence;
-    const amount = random() < 0.5 ? paid : Math.max(1, Math.round(paid * 0.4));
+    // All prices are even: nobody could tell a part of one from all of another.
+    const amount = random() < 0.5 ? paid : 2 * Math.round(paid * 0.2) + 1;
     const later = addDays(day, between(3, 20));
     const seenBy = [{ account, amount, payee, reference: 'REFUND' }];
     if (account === 'credit') add({ day: later, seenBy, row: null, refundOf: purchase });

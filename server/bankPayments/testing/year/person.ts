@@ -29,8 +29,8 @@ export class Person {
       behind(entryId: number): Happening | undefined;
       /** Another row of the ledger is about the same payment. */
       standsTwice(importId: string): boolean;
-      /** How many payments there were like this one, how many records tell of them, and the rows of these. */
-      alike(happening: Happening): { payments: number; records: number; rows: number[] };
+      /** How many payments there were like this one, how many the bank shows, and how many more stand in the ledger. */
+      alike(happening: Happening): { payments: number; shown: number; kept: number };
       newestRow(): number;
       brokerageAccountId: string;
       loanId: number;
@@ -147,7 +147,7 @@ export class Person {
       // Of equal payments nobody can say which is which, only how many there were.
       if (other && payments > 1 && looksLike(this.truth.meaningOf(other), happening)) {
         const isKept = this.truth.recordOf(other).goneAt !== null;
-        return isKept ? this.countAlike(happening) >= payments : this.truth.alike(happening).records > payments;
+        return (isKept ? this.countAlike(happening) : this.truth.alike(happening).shown) > payments;
       }
       if (other) return this.truth.meaningOf(other) === happening;
       const behind = this.equals.get(ledgerId!) ?? [this.typed.get(ledgerId!) ?? this.truth.behind(ledgerId!)];
@@ -166,9 +166,11 @@ export class Person {
     return this.send(bankImportId, 'reconcile', { ...said, action: 'separate' });
   }
 
+  /** A row that was typed for one of them may have been taken for another payment. */
   private countAlike(happening: Happening): number {
-    const typed = [...this.typed].filter(([, other]) => looksLike(other, happening)).map(([id]) => id);
-    return new Set([...typed, ...this.truth.alike(happening).rows]).size;
+    const typed = [...this.typed].filter(([id, other]) => looksLike(other, happening) && !this.truth.behind(id));
+    const { shown, kept } = this.truth.alike(happening);
+    return typed.length + shown + kept;
   }
 
   private async add(row: BankReviewRow, { row: wanted }: Happening): Promise<boolean> {

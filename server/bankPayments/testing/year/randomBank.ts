@@ -53,12 +53,13 @@ export class RandomBank {
     };
   }
 
-  /** What the file of a month has, as somebody downloads it from the bank's website. */
+  /** What the file of a month has, as somebody downloads it from the bank's website: each payment once. */
   readFile(account: AccountName, month: Day, now: number): { happening: Happening; said: BankTransaction }[] {
-    return this.told.filter(
+    const booked = this.told.filter(
       ({ said, from, until, ...each }) =>
         each.account === account && said.status === 'booked' && firstDayOfMonth(said.bookedOn) === month && from <= now && now < until,
     );
+    return [...new Map(booked.map((each) => [each.happening, each])).values()];
   }
 
   /** What a record is truly about. */

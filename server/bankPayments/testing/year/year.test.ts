@@ -94,7 +94,8 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
     const payments = life.filter((other) => !other.isCancelled && looksLike(other, happening)).length;
     const told =
       payments > 1 ? selectRecords(store, TOLD, user.id).filter(({ importId }) => looksLike(meaningOf(importId), happening)) : [];
-    return { payments, records: told.filter(({ goneAt }) => goneAt === null).length, rows: told.flatMap(({ entryId }) => entryId ?? []) };
+    const shown = told.filter(({ goneAt }) => goneAt === null).length;
+    return { payments, shown, kept: told.length - shown };
   };
   const newestRow = () => store.prepare('SELECT max(id) FROM ledger_entries').pluck().get() as number;
   const told = { recordOf, meaningOf, behind, standsTwice, alike, newestRow };
