@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { DAY_MS } from '#server/core/time';
+import { addOpeningBalance } from '#server/ledger/opening';
 import { linkAccount } from '#server/testing/linkedAccount';
 import type { BankTransaction } from './bankRecord';
 import { details, openHousehold } from './testing/bankHousehold';
@@ -59,6 +61,17 @@ test('what somebody has typed beside a payment that they split is not taken for 
   await decide(await one(), 'reconcile', { action: 'separate', expectedReviewToken: reconciliation!.reviewToken });
   await sync();
   expect([await amounts(home), await waiting(home)]).toEqual([[20, 20, 40], []]);
+});
+
+test.each(['remove', 'keep'])('a row that is asked about isn’t taken for the next equal payment meanwhile (%s)', async (answer) => {
+  const home = await openHousehold();
+  await tell(home, { current: [fare('05')] });
+  const late = { ...typed, name: 'TFL Travel', amount: 3.9, date: '05/05/2026', waitedMs: DAY_MS };
+  await home.user.post('/insert/spending', late);
+  const asked = await home.one();
+  await tell(home, { current: [fare('06')] });
+  await home.decide(asked, answer);
+  expect([await amounts(home), await waiting(home)]).toEqual([[3.9, 3.9], []]);
 });
 
 test('two equal fares a day are two, and a copy is asked about', async () => {
@@ -268,4 +281,16 @@ test('a bill typed ahead takes neither side from an equal one of the week before
   await home.sync(2);
   await tell(home, weekly([], ['15']));
   expect([await amounts(home), await waiting(home)]).toEqual([[20, 20], []]);
+});
+
+test('a fare typed on the day of linking is asked about, though an older one was booked on that day', async () => {
+  const older = { ...fare('04'), id: 'older', valuedOn: mayDay('02') };
+  const home = await openHousehold([older, { ...fare('04'), status: 'pending' }]);
+  addOpeningBalance(home.context, home.user.id, { baseline: 100_000, reserve: 0 });
+  await type(home, 'Bus', 3.9, '04/05');
+  // What was pending wasn't in the opening balance.
+  home.holds.current = 99_610;
+  home.says.current = [older, { ...fare('04'), bookedOn: mayDay('06') }];
+  await home.sync();
+  expect([await amounts(home), await waiting(home)]).toEqual([[1000, 3.9], ['-3.90']]);
 });

@@ -86,13 +86,15 @@ const atRow = ({ id }: { id: number }): Match => ({ row: id, distance: 0 });
  * Rows that were typed for the payment, with its name and of its day or one close to it. Without a card nobody knows whether a
  * purchase was paid from this account.
  */
-export function findTypedRows(around: Surroundings): Match[] {
-  const { record, account } = around;
-  const typed = findFreeRows(around);
+function findTypedRows(around: Surroundings): Match[] {
+  const { record, records, account } = around;
+  // The user is being asked whether another payment, which has a row too, is the typed one.
+  const isAskedAbout = ({ id }: TypedRow) =>
+    records.some((other) => other.entryId !== null && isSameAccount(record, other) && other.question?.entries.includes(id));
   // If the bank may only be showing a payment twice, a row of another day belongs to one that is yet to come.
   const within = findDoubles(around).length > 0 ? 0 : CERTAIN_WITHIN_DAYS;
-  return typed
-    .filter((row) => !row.isRest && isNamedAlike(row, around) && (account?.card || row.ledger !== 'Spending'))
+  return findFreeRows(around)
+    .filter((row) => !row.isRest && !isAskedAbout(row) && isNamedAlike(row, around) && (account?.card || row.ledger !== 'Spending'))
     .map((row) => ({ row: row.id, distance: row.isInstalment ? 0 : daysApart(row, record) }))
     .filter(({ distance }) => distance <= within);
 }
@@ -122,7 +124,7 @@ function findFreeRows({ record, records, typed }: Surroundings): readonly TypedR
       ['earlier', 'leftOut'].includes(fateOf(other)),
   );
   if (others.length === 0) return typed;
-  const pairs = [...others, record].flatMap((one) => typed.map((other) => ({ one, other, distance: daysApart(other, one) })));
+  const pairs = [record, ...others].flatMap((one) => typed.map((other) => ({ one, other, distance: daysApart(other, one) })));
   const theirs = pairUp(pairs.filter(({ distance }) => distance <= CERTAIN_WITHIN_DAYS)).filter(({ one }) => one !== record);
   return typed.filter((row) => !theirs.some(({ other }) => other === row));
 }

@@ -81,6 +81,22 @@ test.each(['reconcile', 'ignore'])('of a payment that is shown twice either copy
   }
 });
 
+test('a copy that goes while another payment turns out to have cost as much doesn’t take that along', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay } = home;
+  const [lunch, dinner] = [pay('PRET A MANGER', -340), pay('PRET A MANGER', -470)];
+  says.current = [lunch, dinner];
+  await sync();
+  says.current = [lunch, { ...lunch, id: 'again' }, dinner];
+  await sync();
+  const [candidate] = (await home.one()).reconciliation!.candidates;
+  await answer(home, 'reconcile', { action: 'settle', candidateBankImportId: candidate.bankImportId });
+  says.current = [lunch, { ...dinner, amount: -340 }];
+  await sync();
+  await answer(home, 'reconcile', { action: 'settle' });
+  expect(await amounts(home)).toEqual([3.4, 3.4]);
+});
+
 test('a payment that is shown twice takes no row that was typed for the next one', async () => {
   const home = await openHousehold();
   const { says, sync, pay, read, one, user } = home;
