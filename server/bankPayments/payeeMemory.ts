@@ -32,7 +32,7 @@ export class PayeeMemory {
     // "TRANSFER" alone is somebody else's at each bank.
     this.#payee = { userId, accountId, key, isEverywhere: Number(namesSomebody(key)) };
     const payments = key === '' ? [] : (statementOf(store, PAYMENTS).all({ ...this.#payee, text: compactKey(counterparty) }) as Payment[]);
-    this.payments = withoutGoods(payments, counterparty, household.region).filter(
+    this.payments = withoutGoods(household, payments, counterparty).filter(
       ({ ledger, text }) => ledger !== 'Income' || isAlike(text ?? ''),
     );
   }
@@ -67,14 +67,15 @@ export class PayeeMemory {
 const SELLS_ALL = ['Groceries', 'Shopping'];
 
 /** Who types "Lunch" says what they bought at the supermarket that day, unless they file all that is bought there alike. */
-function withoutGoods(payments: readonly Payment[], counterparty: string, region: string): readonly Payment[] {
+function withoutGoods(household: Household, payments: readonly Payment[], counterparty: string): readonly Payment[] {
   const bought = payments.filter(({ ledger }) => ledger === 'Spending');
   const isFiledAlike = bought.length > 1 && bought.every(({ category }) => category === bought[0].category);
   if (isFiledAlike || !payments.some(({ isTyped }) => isTyped)) return payments;
-  const shop = findMerchant(tidyMerchantText(counterparty), region);
-  if (!shop || !SELLS_ALL.includes(shop.merchant.category)) return payments;
-  const { merchant: known } = shop;
-  const isOfShop = ({ merchant, category }: Payment) => category === known.category || findMerchant(merchant, region)?.merchant === known;
+  const { region } = household;
+  const shop = findMerchant(tidyMerchantText(counterparty), region)?.merchant;
+  if (!shop || !SELLS_ALL.includes(shop.category)) return payments;
+  const usualCategory = household.spendingCategory(shop.category);
+  const isOfShop = ({ merchant, category }: Payment) => category === usualCategory || findMerchant(merchant, region)?.merchant === shop;
   return payments.filter((each) => !each.isTyped || isOfShop(each));
 }
 

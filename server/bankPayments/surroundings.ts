@@ -321,9 +321,8 @@ export function mayBeRounded(row: TypedRow, around: Pick<Surroundings, 'record' 
   if (mayBeMeant(row, around)) return true;
   const shop = Catalogue.named(row.name)?.hash;
   const isOfShop = !shop || shop === Catalogue.named(around.suggestion.classification.merchant)?.hash;
-  return isOfShop && !row.isPending && isRoundFor(row.pence, Math.abs(around.record.amount));
+  return isOfShop && isWhole(row) && !row.isPending && Math.abs(row.pence - Math.abs(around.record.amount)) < lastPlaceOf(row.pence);
 }
 
-/** Off by less than what its last digit that isn't a nought stands for: "Coffee 6" by less than 1.00, "Salary 2400" by less than 100.00. */
-export const isRoundFor = (typed: Pence, paid: Pence): boolean =>
-  typed % WHOLE === 0 && Math.abs(typed - paid) < 10 ** /0*$/.exec(String(typed))![0].length;
+/** What the last digit that isn't a nought stands for: "Coffee 6" is off by less than 1.00, "Salary 2400" by less than 100.00. */
+const lastPlaceOf = (pence: Pence): Pence => 10 ** /0*$/.exec(String(pence))![0].length;
