@@ -100,7 +100,7 @@ function findTypedRows(around: Surroundings): Match[] {
 }
 
 /** Rows of its days with about its sum, as far as they aren't another payment's: each of several has one of its own. */
-function findRounded(around: Surroundings): readonly TypedRow[] {
+export function findRounded(around: Surroundings): readonly TypedRow[] {
   const { record, records, rounded, suggestion } = around;
   const others = records.filter((other) => isSameAccount(record, other) && other.payeeKey === record.payeeKey && other.entryId === null);
   const mayBe = (row: TypedRow, one: BankRecord) =>

@@ -1,14 +1,14 @@
 import { addDays, monthIndexOfDay, parseDay, type Day } from '#domain/dates';
-import { mentions } from '#domain/ledger/bankPayments';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { newDebtOf } from '#domain/ledger/kinds';
 import type { Pence } from '#domain/money';
 import { pairUp } from '#domain/pairing';
 import { ledgerBook } from '#server/ledger/book';
-import type { BankRecord } from './bankRecord';
+import { selectRecords } from './bankRecord';
 import { SETTLES_WITHIN_DAYS } from './compareRecords';
 import type { Household } from './household';
-import { isAbout, isRoundFor } from './surroundings';
+import { findRounded } from './matchers';
+import { isAbout, readSurroundings } from './surroundings';
 
 /** What a linked credit card owes by its bank: what was owed before its oldest payment, and all payments. Null if no balance is known. */
 export function readOwed({ store, userId, currency }: Household, card: string): Pence | null {
@@ -17,33 +17,30 @@ export function readOwed({ store, userId, currency }: Household, card: string): 
 
 /**
  * The card's rows of which its bank has yet to tell; after some weeks it never will. A payment that no row stands for, since it waits or
- * was ignored, is a typed one of the same sum; also one that lacks its pence or its tip, but for payments from before the account was
- * linked. Payments may be `leftOut`, as if the bank hadn't told of them.
+ * was ignored, is a typed one of the same sum, or one that the review would ask about, as it lacks the pence or the tip. What was paid
+ * before the account was linked is never asked about. Payments may be `leftOut`, as if the bank hadn't told of them.
  */
-export function findUntold({ store, userId, currency }: Household, card: string, leftOut: readonly string[] = []): LedgerEntry[] {
+export function findUntold(household: Household, card: string, leftOut: readonly string[] = []): LedgerEntry[] {
+  const { store, userId, currency } = household;
   const readOn = store.prepare(LAST_READ).pluck().get({ userId, card }) as Day;
   const since = addDays(readOn, -SETTLES_WITHIN_DAYS);
   // Whoever types late may leave the form's day as it is.
   const bookedAfter = addDays(since, -SETTLES_WITHIN_DAYS);
-  const payments = store.prepare(LATEST).all({ userId, card, currency, bookedAfter }) as Told[];
+  const payments = selectRecords(store, LATEST, { userId, card, currency, bookedAfter });
   const told = payments.filter(({ importId }) => !leftOut.includes(importId));
-  const withoutRow = told.filter(({ entryId }) => entryId === null);
   const free = [...ledgerBook(store, userId)]
     .flatMap(([month, rows]) => (month < monthIndexOfDay(since) ? [] : rows))
     .filter((row) => row.card === card && parseDay(row.date)! > since && !told.some(({ entryId }) => entryId === row.id));
-  const mayBe = (row: LedgerEntry, { amount, counterparty, isEarlier }: Told) => {
-    const [typed, paid] = [newDebtOf(row), -amount];
-    if (isEarlier || typed === paid) return typed === paid;
-    return isRoundFor(typed, paid) || (isAbout(typed, paid) && mentions(counterparty, row.name));
-  };
-  const pairs = free.flatMap((other) =>
-    withoutRow.filter((one) => mayBe(other, one)).map((one) => ({ one, other, distance: Math.abs(newDebtOf(other) + one.amount) })),
-  );
+  const pairs = told.flatMap((one) => {
+    const about = free.filter((row) => one.entryId === null && isAbout(Math.abs(newDebtOf(row)), Math.abs(one.amount)));
+    const asked = about.length > 0 && one.state !== 'baseline' ? findRounded(readSurroundings(household, one)) : [];
+    return about
+      .map((other) => ({ one, other, distance: Math.abs(newDebtOf(other) + one.amount) }))
+      .filter(({ other, distance }) => distance === 0 || asked.some(({ id }) => id === other.id));
+  });
   const typed = new Set(pairUp(pairs).map(({ other }) => other));
   return free.filter((row) => !typed.has(row));
 }
-
-type Told = Pick<BankRecord, 'importId' | 'entryId' | 'amount' | 'counterparty'> & { isEarlier: number };
 
 /** The day as payments have it. */
 const READ_ON = "CAST(strftime('%Y%m%d', last_success_at) AS INTEGER)";
@@ -61,16 +58,13 @@ const BALANCE_BEFORE = `
   SELECT pence FROM balances_before WHERE user_id = @userId AND account_id = account.id
   GROUP BY pence ORDER BY max(told_by) DESC, count(*) DESC, min(id) LIMIT 1`;
 
-const PAYMENTS = `
-  FROM bank_records
+const WHERE_PAID = `
   WHERE user_id = @userId AND account_id IN (SELECT id ${ACCOUNTS}) AND currency = @currency AND ${IS_REAL}`;
 
 /** What a disconnected account had before is forgotten, and so its payments don't count either. */
-const OWED = `SELECT -sum((${BALANCE_BEFORE}) + (SELECT total(amount) ${PAYMENTS} AND account_id = account.id)) ${ACCOUNTS}`;
+const OWED = `SELECT -sum((${BALANCE_BEFORE}) + (SELECT total(amount) FROM bank_records ${WHERE_PAID} AND account_id = account.id)) ${ACCOUNTS}`;
 
-const LATEST = `
-  SELECT import_id AS importId, entry_id AS entryId, amount, counterparty, import_state = 'baseline' AS isEarlier
-  ${PAYMENTS} AND booked_on > @bookedAfter`;
+const LATEST = `${WHERE_PAID} AND booked_on > @bookedAfter`;
 
 /**
  * What an account had before its oldest payment never changes. But some banks' balances have what is pending, and others lack what was

@@ -301,9 +301,11 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
       await type('credit', { amount: 203, action: 'repayment' });
       pay('American Express', 'IKEA', -5000, 'pending');
       await type('spending', { name: 'Zara', amount: 45.5 });
+      pay('American Express', 'J SMITH', -2340, 'pending');
+      await type('spending', { name: 'Taxi', amount: 30 });
       await read(0);
     },
-    [841.46, 0, 4797],
+    [894.86, 0, 4797],
   ],
   [
     'a purchase that was typed before is dated later by its bank',
