@@ -533,7 +533,10 @@ test('what a linked bank has told of, and is typed again, is named', () => {
   const isNamed = (told: Partial<LedgerEntry>, date = typed.date, row = typed) => {
     FinancialState.TRANSACTION.LIST = [row, { ...row, name: 'Smith Lettings', lumetoBankTransaction: stamp, date, ...told }];
     sayWhereItWent([{ ...row, date }], {});
-    return warnings.splice(0).join().includes('as Smith Lettings: if you mean that payment, delete the one');
+    return warnings
+      .splice(0)
+      .join()
+      .includes(`as ${told.name ?? 'Smith Lettings'}: if you mean that payment, delete the one`);
   };
   expect([isNamed({}), isNamed({ amount: 98 }), isNamed({ lumetoBankTransaction: undefined })]).toEqual([true, false, false]);
   const exact = { ...typed, amount: 979.6 };
@@ -545,6 +548,9 @@ test('what a linked bank has told of, and is typed again, is named', () => {
   ]);
   expect(isNamed({ card: 'Monzo' }, typed.date, { ...typed, card: 'Cash' }), 'paid in cash').toBe(false);
   const shop = { ...typed, name: 'Nandos' };
+  expect(isNamed({ card: 'Monzo', name: 'Nandos' }, typed.date, { ...shop, card: 'Cash' }), 'with the card of the last purchase').toBe(
+    true,
+  );
   expect([isNamed({ amount: 979.6 }, typed.date, shop), isNamed({}, typed.date, shop)], 'another shop’s').toEqual([false, true]);
   expect([isNamed({}, today()), isNamed({ amount: 979.6 }, today())], 'that one may be yet to come').toEqual([true, false]);
   const wages: LedgerEntry = { ...typed, ledger: 'Income', amount: 1900 };

@@ -87,14 +87,16 @@ function describeTold({ ledger, name, region, date, amount, card }: LedgerEntry)
   const isRounded = Number.isInteger(amount) && (isIncome || date !== formatDate());
   const [offBy, first, last] = isIncome ? [Math.max(1, amount / 20), -3, 3] : [1, 0, BOOKED_WITHIN_DAYS];
   const shopOf = (payee: string) => findMerchant(payee, region || UserState.REGION || '')?.merchant;
+  const shop = shopOf(name);
   const isEqual = (entry: LedgerEntry) => entry.amount === amount && entry.date === date;
   const isNear = (entry: LedgerEntry) => {
     if (entry.amount !== amount && !(isRounded && Math.abs(entry.amount - amount) < offBy)) return false;
     const days = daysBetween(parseDay(date)!, parseDay(entry.date)!);
-    return days >= first && days <= last && [undefined, shopOf(entry.name)].includes(shopOf(name));
+    return days >= first && days <= last && [undefined, shopOf(entry.name)].includes(shop);
   };
-  // No bank tells of cash.
-  const isOfCard = (entry: LedgerEntry) => ledger !== 'Spending' || entry.card === card;
+  // No bank tells of cash. But the form still has the card of what was typed before.
+  const isOfCard = (entry: LedgerEntry) =>
+    ledger !== 'Spending' || entry.card === card || (isEqual(entry) && shop !== undefined && shopOf(entry.name) === shop);
   const all = listOf('transactions').filter((entry) => entry.lumetoBankTransaction && entry.ledger === ledger && isOfCard(entry));
   const told = all.find(isEqual) ?? all.find(isNear);
   return told
