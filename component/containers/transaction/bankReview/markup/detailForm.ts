@@ -110,7 +110,7 @@ function savingsNote({ lumetoBankTransaction: { ledgerLink, classification } }: 
   const isUnknown = !ledgerLink && !classification.category && (ledger === 'Spending' || ledger === 'Income');
   return isUnknown
     ? html`<p class="bankReviewOlder caption">
-        ${ledger === 'Spending' ? 'Moved into your savings' : 'Back from your savings'}? Link them, too, or ignore this and enter it in Rava Devi if it isn’t there.
+        ${ledger === 'Spending' ? 'Moved into your savings' : 'Back from your savings'}? Link them in the settings, or ignore this and enter it in Rava Devi if it isn’t there.
       </p>`
     : '';
 }
