@@ -94,6 +94,18 @@ test('a file that begins after a week of typing has at most what was booked late
   expect(await find(...['07', '08', '09'].map(coffee), nextClass), 'but not the next week’s class').toEqual([]);
 });
 
+test('what is dated on its own day, or has been typed several times, doesn’t say how late a bank is', async () => {
+  const [late, prompt] = [openLedger(), openLedger()];
+  const coffee = (day: string): Row => ['Spending', `${day}/03`, 3.85, 'PRET A MANGER'];
+  for (const day of ['26/02', '27/02']) await late.type('spending', day, 3.85, { name: 'Pret' });
+  await late.type('spending', '04/03', 10.99, { name: 'Netflix' });
+  expect(await late.find(coffee('02'), coffee('03'), ['Spending', '04/03', 10.99, 'NETFLIX.COM'])).toEqual([0, 1, 2]);
+  for (const day of ['18', '19', '20']) await prompt.type('spending', `${day}/03`, 3.85, { name: 'Pret' });
+  for (const day of ['03', '12', '19']) await prompt.type('spending', `${day}/03`, 4.5, { name: 'NCP' });
+  const weekend: Row = ['Spending', '28/03', 23.7, 'THE CROWN'];
+  expect(await prompt.find(coffee('23'), ['Spending', '24/03', 4.5, 'NCP'], coffee('24'), weekend)).toEqual([]);
+});
+
 test('of equal lunches each is found by its own day, however late it was booked, and the last is left to the next file', async () => {
   const { type, findRows } = openLedger();
   for (const day of ['03', '06', '10', '13', '17', '20']) await type('spending', `${day}/03`, 11.4, { name: 'Green Room' });

@@ -56,7 +56,7 @@ export function findInLedger(
   if (dates.length === 0) return file.found;
   const days: Days = { first: dates[0], last: dates.at(-1)! };
   matchFeed(file, household, days);
-  const looks = lookAround(household, file.left, (row) => toldOf(row.id).length > 0);
+  const looks = lookAround(household, file.left, days, (row) => toldOf(row.id).length > 0);
   const rows = looks.flatMap((look) => findRows(look, days, toldOf));
   const rounded = looks.flatMap((look) => findRounded(look, days));
   // The surest first: what one round has found is no other's. Name, sum and day.
