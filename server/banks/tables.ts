@@ -324,4 +324,18 @@ export const bankMigrations: Migration[] = [
     sql: 'UPDATE bank_records SET payee_key = payee_key(counterparty) WHERE payee_key != payee_key(counterparty)',
     functions: { payee_key: payeeKey },
   },
+  {
+    name: 'banks-23-former-accounts',
+    sql: `-- What a card's former account has told counts no more, and somebody's word on what is owed was worked out with it.
+          UPDATE OR REPLACE balances_before AS word SET pence = pence + (
+            SELECT CAST(total(amount) AS INTEGER)
+            FROM bank_accounts AS mine
+                 JOIN bank_accounts AS former ON former.user_id = mine.user_id AND former.configured_card = mine.configured_card
+                 JOIN bank_records AS record ON record.account_id = former.id AND record.user_id = mine.user_id AND record.currency = mine.currency
+            WHERE mine.user_id = word.user_id AND mine.id = word.account_id
+              AND NOT EXISTS (SELECT 1 FROM balances_before WHERE user_id = mine.user_id AND account_id = former.id)
+              AND import_state != 'superseded'
+              AND (gone_at IS NULL OR (status = 'booked' AND booked_on < strftime('%Y%m%d', gone_at, '-10 days'))))
+          WHERE told_by IS NOT NULL`,
+  },
 ];

@@ -96,4 +96,5 @@ export const stepOrder = [
   'banks-22-payees',
   'bank-mappings-3-payees',
   'file-payments-5-payees',
+  'banks-23-former-accounts',
 ] as const;
