@@ -99,16 +99,19 @@ function findTypedRows(around: Surroundings): Match[] {
     .filter(({ distance }) => distance <= within);
 }
 
-/** Rows of its days with about its sum, as far as they aren't another payment's: each of several has one of its own. */
-export function findRounded(around: Surroundings): readonly TypedRow[] {
-  const { record, records, rounded, suggestion } = around;
+/** Rows of its days with about its sum, which somebody may have typed for it in a hurry. */
+export function findHurried({ record, rounded, suggestion }: Pick<Surroundings, 'record' | 'rounded' | 'suggestion'>): readonly TypedRow[] {
+  const paid = Math.abs(record.amount);
+  return rounded.filter(
+    (row) => daysApart(row, record) <= CERTAIN_WITHIN_DAYS && isAbout(row.pence, paid) && mayBeRounded(row, { record, suggestion }),
+  );
+}
+
+/** Of these one is its own, as far as they aren't another payment's. */
+function findRounded({ record, records, rounded, suggestion }: Surroundings): readonly TypedRow[] {
   const others = records.filter((other) => isSameAccount(record, other) && other.payeeKey === record.payeeKey && other.entryId === null);
-  const mayBe = (row: TypedRow, one: BankRecord) =>
-    daysApart(row, one) <= CERTAIN_WITHIN_DAYS &&
-    isAbout(row.pence, Math.abs(one.amount)) &&
-    mayBeRounded(row, { record: one, suggestion });
   const pairs = [...others, record].flatMap((one) =>
-    rounded.filter((row) => mayBe(row, one)).map((other) => ({ one, other, distance: distanceFrom(other, one) })),
+    findHurried({ record: one, rounded, suggestion }).map((other) => ({ one, other, distance: distanceFrom(other, one) })),
   );
   return pairUp(pairs).flatMap(({ one, other }) => (one === record ? other : []));
 }

@@ -7,7 +7,7 @@ import { ledgerBook } from '#server/ledger/book';
 import { selectRecords } from './bankRecord';
 import { SETTLES_WITHIN_DAYS } from './compareRecords';
 import type { Household } from './household';
-import { findRounded } from './matchers';
+import { findHurried } from './matchers';
 import { isAbout, readSurroundings } from './surroundings';
 
 /** What a linked credit card owes by its bank: what was owed before its oldest payment, and all payments. Null if no balance is known. */
@@ -33,7 +33,7 @@ export function findUntold(household: Household, card: string, leftOut: readonly
     .filter((row) => row.card === card && parseDay(row.date)! > since && !told.some(({ entryId }) => entryId === row.id));
   const pairs = told.flatMap((one) => {
     const about = free.filter((row) => one.entryId === null && isAbout(Math.abs(newDebtOf(row)), Math.abs(one.amount)));
-    const asked = about.length > 0 && one.state !== 'baseline' ? findRounded(readSurroundings(household, one)) : [];
+    const asked = about.length > 0 && one.state !== 'baseline' ? findHurried(readSurroundings(household, one)) : [];
     return about
       .map((other) => ({ one, other, distance: Math.abs(newDebtOf(other) + one.amount) }))
       .filter(({ other, distance }) => distance === 0 || asked.some(({ id }) => id === other.id));

@@ -303,9 +303,12 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
       await type('spending', { name: 'Zara', amount: 45.5 });
       pay('American Express', 'J SMITH', -2340, 'pending');
       await type('spending', { name: 'Taxi', amount: 30 });
+      for (const [name, amount] of Object.entries({ 'PRET A MANGER': -1250, UBER: -1160 }))
+        pay('American Express', name, amount, 'pending');
+      for (const name of ['Lunch', 'Ride']) await type('spending', { name, amount: 12 });
       await read(0);
     },
-    [894.86, 0, 4797],
+    [918.96, 0, 4797],
   ],
   [
     'a purchase that was typed before is dated later by its bank',
