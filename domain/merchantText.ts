@@ -21,12 +21,12 @@ const day = new RegExp(
 
 /** Whether a bank's text says that day, with the month before it or behind. */
 export function saysDay(text: string, said: Day): boolean {
-  const days = text.match(day);
-  if (!days) return false;
+  const found = text.match(day);
+  if (!found) return false;
   const [date, month] = formatDay(said).split('/');
   const name = monthNames[Number(month) - 1].slice(0, 3);
   const meant = new RegExp(`^\\D*(?:\\d{4}-)?(?:${date}[/.-]${month}|${month}[/.-]${date}|${date}[ -]?${name})`, 'i');
-  return days.some((each) => meant.test(each));
+  return found.some((each) => meant.test(each));
 }
 
 /** "3.40 GBP", and "RATE 1.00/GBP" behind it. */

@@ -13,7 +13,7 @@ export interface AccountSide {
   isCredit?: boolean;
 }
 
-/** Many banks date a purchase by its booking, and that comes after a weekend at the latest. */
+/** Many banks date a purchase by its booking, and that comes after a weekend at the latest, unless there is a holiday. */
 export const BOOKED_WITHIN_DAYS = 4;
 
 const spending = 'Spending';

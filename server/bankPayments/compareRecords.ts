@@ -73,12 +73,12 @@ export function compareRecords(kept: readonly BankRecord[], shown: readonly Bank
   return { again, added: [...unknown], gone: isBadDay ? [] : gone };
 }
 
-/** Of payments that say the same any may be the one still shown: rather one in the ledger, and a copy last of all. */
+/** Of payments that say the same any may be the one still shown: rather one in the ledger. Copies come last, with what else was set aside. */
 function compareEquals(record: BankRecord, shown: BankTransaction): number | null {
+  const fate = fateOf(record);
   const hasItsId = idOf(record) === idOf(shown);
-  const isEarlier = fateOf(record) === 'earlier';
-  if (fateOf(record) === 'shownTwice' || (!hasItsId && isIgnored(record))) return null;
-  const rank = record.entryId !== null ? 0 : isEarlier ? 2 : 1;
+  if (fate === 'shownTwice' || (!hasItsId && isIgnored(record))) return null;
+  const rank = record.entryId !== null ? 0 : fate === 'earlier' ? 2 : 1;
   return rank * 10_000 + (hasItsId ? 0 : 1000) + Math.abs(daysBetween(record.bookedOn, shown.bookedOn));
 }
 

@@ -84,7 +84,7 @@ test('a file that begins after a week of typing has at most what was booked late
   const coffee = (day: string): Row => ['Spending', `${day}/03`, 3.85, 'PRET A MANGER'];
   expect(await find(...['07', '08', '09'].map(coffee))).toEqual([]);
   expect(await find(...['09', '10', '11', '12', '13'].map(coffee)), 'after the weekend').toEqual([0, 1]);
-  await type('spending', '02/03', 10, { name: 'Present' });
+  await type('spending', '03/03', 10, { name: 'Present' });
   expect(await find(...['07', '08'].map(coffee), ['Spending', '09/03', 10, 'SPOTIFY']), 'much costs 10.00').toEqual([]);
   await type('spending', '05/03', 87.15, { name: 'Tesco' });
   const late: Row = ['Spending', '10/03', 87.15, 'TESCO STORES'];

@@ -184,18 +184,18 @@ function findRounded(look: Look, days: Days): RowCandidate[] {
 function mayStandFor(row: TypedRow, look: Look, told: readonly ToldPayment[], { first, last }: Days): boolean {
   const { one } = look;
   const { ledger, card } = one.payment;
-  const isBill = row.ledger === 'CreditRepay';
+  const isBillRow = row.ledger === 'CreditRepay';
   // What was bought longer before the file begins stands in the file before, which may never be read.
   if (row.day < first && !isInTime(row, look)) return false;
   // A bill only lowers what is owed as a repayment.
-  if (ledger === 'CreditRepay' && !(isBill && row.card === card)) return false;
+  if (ledger === 'CreditRepay' && !(isBillRow && row.card === card)) return false;
   // On a day that this file has, too, the bank may only have written it otherwise.
   const isOfOtherDays = ({ day }: ToldPayment) => day < first || day > last;
-  const isOtherSide = (each: ToldPayment) => isBill && isOfOtherAccount(each, one);
+  const isOtherSide = (each: ToldPayment) => isBillRow && isOfOtherAccount(each, one);
   if (told.some((each) => each.isOfThisFile || (isOfOtherDays(each) && !isOtherSide(each)))) return false;
   // People type any day of a bill's way. What a file has said of it is surer.
   const { day } = told.find(isOtherSide) ?? row;
-  return !isBill || Math.abs(daysBetween(day, one.bookedOn)) < WEEK;
+  return !isBillRow || Math.abs(daysBetween(day, one.bookedOn)) < WEEK;
 }
 
 function isOfOtherAccount({ cardInFile }: ToldPayment, { payment: { card, inFile } }: FileRecord): boolean {

@@ -107,7 +107,7 @@ export function findHurried({ record, rounded, suggestion }: Pick<Surroundings, 
   );
 }
 
-/** Of these one is its own, as far as they aren't another payment's. */
+/** The one of these that is its own, where several payments of a payee have one each. */
 function findRounded({ record, records, rounded, suggestion }: Surroundings): readonly TypedRow[] {
   const others = records.filter((other) => isSameAccount(record, other) && other.payeeKey === record.payeeKey && other.entryId === null);
   const pairs = [...others, record].flatMap((one) =>

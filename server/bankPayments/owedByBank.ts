@@ -31,8 +31,9 @@ export function findUntold(household: Household, card: string, leftOut: readonly
   const free = [...ledgerBook(store, userId)]
     .flatMap(([month, rows]) => (month < monthIndexOfDay(since) ? [] : rows))
     .filter((row) => row.card === card && parseDay(row.date)! > since && !told.some(({ entryId }) => entryId === row.id));
-  const pairs = told.flatMap((one) => {
-    const about = free.filter((row) => one.entryId === null && isAbout(Math.abs(newDebtOf(row)), Math.abs(one.amount)));
+  const withoutRow = told.filter(({ entryId }) => entryId === null);
+  const pairs = withoutRow.flatMap((one) => {
+    const about = free.filter((row) => isAbout(Math.abs(newDebtOf(row)), Math.abs(one.amount)));
     const asked = about.length > 0 && one.state !== 'baseline' ? findHurried(readSurroundings(household, one)) : [];
     return about
       .map((other) => ({ one, other, distance: Math.abs(newDebtOf(other) + one.amount) }))
@@ -58,13 +59,13 @@ const BALANCE_BEFORE = `
   SELECT pence FROM balances_before WHERE user_id = @userId AND account_id = account.id
   GROUP BY pence ORDER BY max(told_by) DESC, count(*) DESC, min(id) LIMIT 1`;
 
-const WHERE_PAID = `
-  WHERE user_id = @userId AND account_id IN (SELECT id ${ACCOUNTS}) AND currency = @currency AND ${IS_REAL}`;
+const COUNTS = `user_id = @userId AND currency = @currency AND ${IS_REAL}`;
 
-/** What a disconnected account had before is forgotten, and so its payments don't count either. */
-const OWED = `SELECT -sum((${BALANCE_BEFORE}) + (SELECT total(amount) FROM bank_records ${WHERE_PAID} AND account_id = account.id)) ${ACCOUNTS}`;
+/** Of an account without a known balance, such as a disconnected one, no payments count either. */
+const OWED = `
+  SELECT -sum((${BALANCE_BEFORE}) + (SELECT total(amount) FROM bank_records WHERE account_id = account.id AND ${COUNTS})) ${ACCOUNTS}`;
 
-const LATEST = `${WHERE_PAID} AND booked_on > @bookedAfter`;
+const LATEST = `WHERE account_id IN (SELECT id ${ACCOUNTS}) AND booked_on > @bookedAfter AND ${COUNTS}`;
 
 /**
  * What an account had before its oldest payment never changes. But some banks' balances have what is pending, and others lack what was

@@ -311,6 +311,21 @@ test.each<[string, (household: Household) => Promise<unknown>, number[]]>([
     [918.96, 0, 4797],
   ],
   [
+    'what was paid there before, or has its row, was about as high as what is typed next',
+    async ({ link, choose, pay, read, type }) => {
+      pay('American Express', 'K LARSEN', -3850);
+      choose(link('American Express'), 'Amex');
+      await read(0);
+      await read(1);
+      await type('spending', { name: 'Present', amount: 40 });
+      pay('American Express', 'TESCO STORES', -390);
+      await read(0);
+      await type('spending', { name: 'Tesco', amount: 3.9 });
+      await read(0);
+    },
+    [886.3, 0, 5000],
+  ],
+  [
     'a purchase that was typed before is dated later by its bank',
     async ({ user, link, choose, pay, read, type }) => {
       await type('spending', { name: 'Zara', amount: 60 });

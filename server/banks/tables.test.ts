@@ -36,10 +36,10 @@ test('what somebody said they owe on a card still holds, though its former accou
   const { store, later } = openBefore('banks-23-former-accounts');
   store.exec(`INSERT INTO bank_accounts (id, user_id, institution_id, institution_name, name, configured_card, timezone, currency, imports_from)
               SELECT value, 1, '', '', '', 'Amex', '', 'GBP', 20260501 FROM json_each('["former", "new"]');
-              INSERT INTO balances_before (user_id, account_id, day, pence, told_by) VALUES (1, 'new', 20260601, -80000, 7), (1, 'new', 20260602, -84000, NULL);
+              INSERT INTO balances_before (user_id, account_id, day, pence, told_by) VALUES (1, 'new', 20260601, -80000, 7), (1, 'new', 20260601, -84000, NULL);
               INSERT INTO bank_records (import_id, user_id, account_id, status, booked_on, valued_on, amount, currency, counterparty, reference, import_state)
               VALUES ('kept', 1, 'former', 'booked', 20260510, 20260510, -4000, 'GBP', 'TESCO', '', 'imported'),
                      ('own', 1, 'new', 'booked', 20260602, 20260602, -700, 'GBP', 'TESCO', '', 'imported')`);
   for (const step of later) takeStep(store, step);
-  expect(store.prepare('SELECT pence FROM balances_before ORDER BY id').pluck().all()).toEqual([-84000, -84000]);
+  expect(store.prepare('SELECT pence, told_by FROM balances_before').raw().all()).toEqual([[-84000, 7]]);
 });

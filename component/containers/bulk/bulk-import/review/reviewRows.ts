@@ -38,18 +38,18 @@ export function getReviewTransactions(session: ImportSession, rows: MappedRows):
 export function readReview(session: ImportSession, rows: MappedRows): Record<'coming' | 'leftOut', ReviewTransaction[]> {
   const payments = findFilePayments(rows, session.rowCount);
   const isUnpaid = findMarks(session);
-  const counted = FinancialState.TRANSACTION.LIST.filter((row) => !isPayment(row));
+  const countedRows = FinancialState.TRANSACTION.LIST.filter((row) => !isPayment(row));
   const read = (row: number, position: number) => ({
-    ...getReviewTransaction(session, rows, row, position, counted),
+    ...getReviewTransaction(session, rows, row, position, countedRows),
     ...{ inFile: payments[row], isUnpaid: isUnpaid(row) },
   });
   return { coming: rows.visible.map(read), leftOut: rows.leftOut.map(read) };
 }
 
 /** When somebody has counted what the opening balance is, or last what is owed on a credit card. */
-function findCountedDay(counted: readonly LedgerEntry[], card: string): Day | null {
-  if (!UserState.CARDS.CREDIT.includes(card)) return findOpeningDay(counted);
-  const days = counted.flatMap((row) => (row.card === card ? (parseDay(row.date) ?? []) : []));
+function findCountedDay(countedRows: readonly LedgerEntry[], card: string): Day | null {
+  if (!UserState.CARDS.CREDIT.includes(card)) return findOpeningDay(countedRows);
+  const days = countedRows.flatMap((row) => (row.card === card ? (parseDay(row.date) ?? []) : []));
   return days.length ? Math.max(...days) : null;
 }
 
@@ -72,7 +72,7 @@ function getReviewTransaction(
   rows: MappedRows,
   row: number,
   position: number,
-  counted: readonly LedgerEntry[],
+  countedRows: readonly LedgerEntry[],
 ): Omit<ReviewTransaction, 'inFile' | 'isUnpaid'> {
   const value = rows.getMerchantValue(row);
   const day = rows.getDay(row);
@@ -82,7 +82,7 @@ function getReviewTransaction(
   const accountCard = rows.getAccountCard(row);
   const mode = edits?.mode ?? rows.getLedgerMode(row) ?? 'spending';
   const mayBePending = mode === 'spending' || (mode === 'creditRepayment' && !UserState.CARDS.CREDIT.includes(accountCard));
-  const paidDay = day && mayBePending ? findPaidDay(day, value?.rawValue ?? '', findCountedDay(counted, accountCard)) : day;
+  const paidDay = day && mayBePending ? findPaidDay(day, value?.rawValue ?? '', findCountedDay(countedRows, accountCard)) : day;
   const mapped: ReviewRowEdits = {
     merchant: rows.getText('merchant', row),
     merchantHash: value ? getMerchantChoice(session, value).hash : '',
