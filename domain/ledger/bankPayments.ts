@@ -14,7 +14,7 @@ export interface AccountSide {
 }
 
 /** Many banks date a purchase by its booking, and that comes after a weekend at the latest, unless there is a holiday. */
-export const BOOKED_WITHIN_DAYS = 4;
+export const DATED_WITHIN_DAYS = 4;
 
 const spending = 'Spending';
 const kindsOf = {

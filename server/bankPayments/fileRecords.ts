@@ -1,7 +1,7 @@
 import type { ReviewedPayment } from '#domain/bulkImport';
 import { addDays, daysBetween, parseDay, type Day } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
-import { BOOKED_WITHIN_DAYS } from '#domain/ledger/bankPayments';
+import { DATED_WITHIN_DAYS } from '#domain/ledger/bankPayments';
 import { toPence } from '#domain/money';
 import { statementOf } from '#server/core/database';
 import { selectRecords, type BankRecord } from './bankRecord';
@@ -69,7 +69,7 @@ export function findTold(payments: readonly FileRecord[], told: readonly BankRec
   const byWords = groupBy(told, (record) => wordsOf(record).join('\n'));
   return payments.flatMap((one) =>
     (byWords.get(wordsOf(one).join('\n')) ?? [])
-      .filter((other) => daysFrom(one, other) <= BOOKED_WITHIN_DAYS)
+      .filter((other) => daysFrom(one, other) <= DATED_WITHIN_DAYS)
       .map((other) => ({ one, other, distance: daysFrom(one, other), comesIn: comesIn(other), isSure: one.payeeKey === other.payeeKey })),
   );
 }

@@ -10,7 +10,7 @@ import type { NotificationRequest } from '#core/notificationRequest';
 import { UserState } from '#core/state/userState';
 import { findMerchant } from '#domain/catalogue/findMerchant';
 import { dateText, dayOf, daysBetween, parseDay } from '#domain/dates';
-import { BOOKED_WITHIN_DAYS } from '#domain/ledger/bankPayments';
+import { DATED_WITHIN_DAYS } from '#domain/ledger/bankPayments';
 import { isBaselineIncome, isPayment, isRefund, type LedgerEntry } from '#domain/ledger/entry';
 import { isLedgerNew } from '#domain/ledger/openingBalance';
 import { fromPence, toPence } from '#domain/money';
@@ -85,7 +85,7 @@ function describeBill({ ledger, name, region }: LedgerEntry): string | null {
 function describeTold({ ledger, name, region, date, amount, card }: LedgerEntry): string | null {
   const isIncome = ledger === 'Income';
   const isRounded = Number.isInteger(amount) && (isIncome || date !== formatDate());
-  const [offBy, first, last] = isIncome ? [Math.max(1, amount / 20), -3, 3] : [1, 0, BOOKED_WITHIN_DAYS];
+  const [offBy, first, last] = isIncome ? [Math.max(1, amount / 20), -3, 3] : [1, 0, DATED_WITHIN_DAYS];
   const shopOf = (payee: string) => findMerchant(payee, region || UserState.REGION || '')?.merchant;
   const shop = shopOf(name);
   const isEqual = (entry: LedgerEntry) => entry.amount === amount && entry.date === date;

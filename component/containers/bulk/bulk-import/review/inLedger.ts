@@ -2,7 +2,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { addDays, daysBetween, parseDay } from '#domain/dates';
 import { groupBy } from '#domain/groupBy';
-import { BOOKED_WITHIN_DAYS } from '#domain/ledger/bankPayments';
+import { DATED_WITHIN_DAYS } from '#domain/ledger/bankPayments';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { findOpeningDay, isUpToOpening } from '#domain/ledger/openingBalance';
 import { saysLoan } from '#domain/loans';
@@ -87,13 +87,14 @@ export function getOtherCardNote(
   ledger: readonly LedgerEntry[] = FinancialState.TRANSACTION.LIST,
 ): string {
   const spent = transactions.filter(({ mode }) => mode === 'spending');
+  const sums = new Set(spent.map(({ pence }) => pence));
   const bought = groupBy(
-    ledger.filter((entry) => entry.ledger === 'Spending'),
+    ledger.filter((entry) => entry.ledger === 'Spending' && sums.has(toPence(entry.amount))),
     ({ date, amount }) => `${parseDay(date)} ${toPence(amount)}`,
   );
   const alike = spent.flatMap(({ merchant, date, pence, card }) => {
     const day = parseDay(date)!;
-    const days = Array.from({ length: BOOKED_WITHIN_DAYS + 1 }, (_, before) => addDays(day, -before));
+    const days = Array.from({ length: DATED_WITHIN_DAYS + 1 }, (_, before) => addDays(day, -before));
     const rows = days.flatMap((each) => bought.get(`${each} ${pence}`) ?? []);
     if (rows.length === 0 || rows.some((entry) => entry.card === card)) return [];
     const isSame = rows.some((entry) => entry.date === date && entry.name.toLowerCase() === merchant.toLowerCase());
@@ -106,9 +107,9 @@ export function getOtherCardNote(
     return some.length * 2 >= spent.filter(({ date }) => parseDay(date)! >= first && parseDay(date)! <= last).length;
   };
   // What was typed has other names. Equal fares are paid with two cards as well, but hardly five different sums.
-  const sums = new Set(alike.map(({ pence }) => pence));
-  const others = sums.size >= 5 && areMost(alike) ? alike : alike.filter(({ isSame }) => isSame);
-  if (others.length < 2 || !areMost(others)) return '';
+  const isChance = new Set(alike.map(({ pence }) => pence)).size < 5;
+  const others = [isChance ? [] : alike, alike.filter(({ isSame }) => isSame)].find((some) => some.length > 1 && areMost(some));
+  if (!others) return '';
   const [{ other }] = others;
   const stand = `${others.length} of these payments stand in your ledger already, as paid with ${other}. Uploaded, they count twice.`;
   const wayOut = `If this file is from ${other}, go back to the first page and choose that card.`;
